@@ -10,7 +10,7 @@ import { webPageServicePlugin } from './scripts/build/web-page-service.ts';
 
 const from = (path: string) => resolve(import.meta.dirname, path);
 
-/** The host looks for its pictures beside its script. */
+/** Copies the host's images next to its script, where the host looks for them. */
 const copyHostAssets: Plugin = {
   name: 'copy-host-assets',
   applyToEnvironment: (environment) => environment.name === 'host',
@@ -18,16 +18,16 @@ const copyHostAssets: Plugin = {
 };
 
 /**
- * Engines that others make keep their names, below `/wasm/`. Workers are built by themselves: with the same names, both
- * builds mean one file.
+ * Third-party WebAssembly engines keep their names, below `/wasm/`. Workers are built separately, and with fixed names
+ * both builds refer to the same file.
  */
 const assetFileNames = ({ names }: { names: string[] }) =>
   /^(ort|vtracer).*\.wasm$/.test(names[0] ?? '') ? 'wasm/[name][extname]' : 'assets/[name]-[hash][extname]';
 
-/** As `components/account/agent-mode.ts` reads it in the pages. Without it, no code of the agent's page is built. */
+/** Whether to build the agent's page. Must read the variable in the same way as `components/account/agent-mode.ts`. */
 const isAgentModeBuilt = process.env.VITE_GLIMBRA_AGENT_MODE?.trim().toLowerCase() === 'true';
 
-// One build makes three outputs: the pages, the host, and the script that gives pages their bridge.
+// One build has three outputs: the pages, the host, and the script that gives pages their bridge.
 export default defineConfig({
   root: 'app',
   publicDir: '../public',
@@ -44,7 +44,7 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   server: { host: '127.0.0.1' },
   worker: { format: 'es', rolldownOptions: { output: { assetFileNames } } },
-  // Found late, in the middle of their first use, they would reload the page.
+  // Packages discovered only at their first use would make Vite reload the page.
   optimizeDeps: {
     include: [
       'onnxruntime-web/jspi',
@@ -75,7 +75,7 @@ export default defineConfig({
     },
     host: {
       consumer: 'server',
-      resolve: { noExternal: ['culori', 'msgpackr'] }, // built in, they load faster
+      resolve: { noExternal: ['culori', 'msgpackr'] }, // bundled, they load faster
       build: {
         ssr: true,
         target: 'node20',
@@ -84,7 +84,7 @@ export default defineConfig({
         copyPublicDir: false,
         rolldownOptions: {
           input: { main: from('desktop/main/main.ts') },
-          // All in one folder, so that each part finds the files beside the script.
+          // Puts all chunks in one folder, so that each finds the files next to the main script.
           output: { chunkFileNames: '[name]-[hash].js' },
         },
       },

@@ -9,14 +9,14 @@ beforeEach(() => setContrastTheme('active'));
 afterEach(() => setContrastTheme('none'));
 
 test.each(['checkered', 'checkered-large', 'checkered-paper'])(
-  '%s stays behind pictures: on a dark theme black icons would vanish',
+  '%s stays visible behind images, as black icons would vanish on a dark theme',
   async (ground) => {
     const screen = await render(<div data-testid="ground" className={ground} />);
     expect(getComputedStyle(screen.getByTestId('ground').element()).backgroundImage).toContain('gradient');
   },
 );
 
-test('a menu has an edge', async () => {
+test('a menu has an outline', async () => {
   const screen = await render(
     <DropdownMenu open>
       <DropdownMenuTrigger>File</DropdownMenuTrigger>
@@ -28,7 +28,7 @@ test('a menu has an edge', async () => {
   await expect.element(screen.getByRole('menu')).toHaveStyle({ outlineStyle: 'solid' });
 });
 
-test('of two chosen platforms one sees on which the keyboard is', async () => {
+test('the focused one of two selected platforms has a different outline', async () => {
   const screen = await render(
     ['iOS', 'Web'].map((name) => <Card key={name} title={name} selected onSelect={() => {}} />),
   );

@@ -1,17 +1,17 @@
 import { beforeEach } from 'vitest';
 
-// Runs before each file of page tests. They have no graphics card: dialogs then open ten times as fast.
+// Runs before each file of page tests. Without a graphics card, dialogs open ten times as fast with this mark.
 document.documentElement.setAttribute('data-slow-graphics', '');
-// All files share one browser: what one of them leaves there would count for the next.
+// All files share one browser, so data stored by one of them would affect the next.
 localStorage.clear();
 sessionStorage.clear();
 for (const { name } of await cookieStore.getAll()) if (name) await cookieStore.delete(name);
 
-// A busy machine may leave a page no idle moment for many seconds.
+// On a busy machine, a page may not become idle for many seconds.
 const { setTimeout: soon, clearTimeout: forget } = window;
 Object.assign(window, { requestIdleCallback: (run: () => void) => soon(run), cancelIdleCallback: forget });
 
-// Presses don't go on with those of the test before.
+// A press elsewhere, so that the first click of a test doesn't count as a repetition of the previous test's last one.
 beforeEach(() => {
   document.body.dispatchEvent(new PointerEvent('pointerdown', { clientX: -99, clientY: -99, bubbles: true }));
 });

@@ -1,9 +1,9 @@
-// What the payment provider calls each credit package. A build sets the ids of its account; one that is empty or begins
-// with "TODO" can't be bought.
+// The payment provider's product id for each credit package. A build sets the ids of its own account; a package whose
+// id is empty or begins with "TODO" can't be bought.
 
 export type PaymentEnvironment = 'TEST' | 'PRODUCTION';
 
-// Only the pages' build has settings; the stand-in service reads this file, too.
+// Only the pages' build has `import.meta.env`, and the stand-in service reads this file, too.
 const settings = (import.meta as { env?: Readonly<Record<string, unknown>> }).env ?? {};
 const isProduction = settings.NEXT_PUBLIC_CREEM_ENV === 'production';
 
@@ -19,7 +19,7 @@ const readProducts = (environment: PaymentEnvironment) =>
     }),
   ) as Readonly<Record<CreditPackageId, string>>;
 
-/** A build for real payments knows nothing of the products for trials. */
+/** A build for real payments contains no test products. */
 export const CREEM_CREDIT_PACKAGE_PRODUCTS: Readonly<
   Record<PaymentEnvironment, Readonly<Record<CreditPackageId, string>>>
 > = {

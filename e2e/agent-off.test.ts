@@ -1,4 +1,4 @@
-// Builds come without the agent's page, unless they are asked for it.
+// Builds don't contain the agent's page by default.
 import { readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -9,10 +9,10 @@ const isBuiltWithAgent = process.env.VITE_GLIMBRA_AGENT_MODE?.trim().toLowerCase
 
 afterAll(endApps);
 
-test.skipIf(isBuiltWithAgent)('holds none of its code, and its address leads to the editor', async () => {
+test.skipIf(isBuiltWithAgent)('the agent’s code is absent, and its address leads to the editor', async () => {
   const scripts = readdirSync(PAGES, { recursive: true, encoding: 'utf8' }).filter((name) => /\.(js|css)$/.test(name));
   expect(scripts.length).toBeGreaterThan(0);
-  // Names of its own that no minifier changes.
+  // Names in the agent's code that no minifier changes.
   const found = scripts.filter((name) =>
     /agent-chat-empty|agent-markdown/.test(readFileSync(join(PAGES, name), 'utf8')),
   );

@@ -1,4 +1,4 @@
-// What an agent is asked for on one day: a logo for four projects, a set of icons, and a look into a large library.
+// A day's work of an agent: it exports a logo to four projects, makes an icon set, and lists a large library.
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -20,7 +20,7 @@ afterEach(async () => {
 
 const LIBRARY_SIZE = 500;
 
-/** What makes a folder a project, and a file that an export puts there. */
+/** The files that make a folder a project, and a file that an export creates there. */
 const PROJECTS = {
   tauri: { files: ['src-tauri/tauri.conf.json'], icon: 'src-tauri/icons/icon.ico' },
   ios: {

@@ -1,4 +1,4 @@
-// An agent makes the icons of a project, with nothing but what the discovery file and the tools say.
+// An agent makes the icons of a project, using only the discovery file and the tools' descriptions.
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -14,7 +14,7 @@ const icons = join(project, 'src-tauri/icons');
 afterEach(endApps);
 afterAll(() => rmSync(project, { recursive: true, force: true }));
 
-test('from a bare project folder to its icons, without a window, and then beside the user', {
+test('an agent exports icons to a project without a window, and then works alongside the user', {
   timeout: 180_000,
 }, async () => {
   mkdirSync(icons, { recursive: true });
@@ -38,11 +38,11 @@ test('from a bare project folder to its icons, without a window, and then beside
   expect(await call('export_icon_pack', { outputDirectory: project })).toMatchObject({ isError: false });
   const iconSet = join(project, 'Kite/Images.xcassets/AppIcon.appiconset');
   expect([existsSync(join(icons, 'icon.ico')), existsSync(join(iconSet, 'Contents.json'))]).toEqual([true, true]);
-  // The repository's root isn't that of each project in it.
+  // In a folder that isn't the root of a project, the export names the presets that need one.
   const strayed = await call('export_icon_pack', { outputDirectory: icons, selectedPresets: ['tauri', 'web'] });
   expect(strayed.structuredContent).toMatchObject({ presetsWithoutProject: ['tauri'] });
 
-  // A tool of the page: one is made for it that nobody sees.
+  // This tool needs a page, so the host opens a hidden one.
   const svgPath = join(project, 'logo.svg');
   const traced = await call('vectorize_local', { outputPath: svgPath, importAsMaterial: true });
   expect(readFileSync(svgPath, 'utf8')).toContain('<svg');
@@ -51,10 +51,10 @@ test('from a bare project folder to its icons, without a window, and then beside
     editor: { currentSourceImageId: renderer.material.id },
   });
 
-  // The user opens the window and finds the agent's work; what either changes, the other sees.
+  // The user opens the window and finds the agent's work there. The agent's next change appears, too.
   await startApp({ folder: app.folder }).exited;
   const readScale = async () => {
-    const page = await app.page(); // the window's takes the place of the one that nobody saw
+    const page = await app.page(); // the window's page replaces the hidden one
     return page.evaluate(async () => (await window.glimbra?.editor.getCurrentSnapshot())?.processingOptions.iconScale);
   };
   await expect.poll(readScale, PATIENTLY).toBe(64);

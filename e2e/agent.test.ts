@@ -1,4 +1,4 @@
-// The agent's page against the stand-in service. Only builds that have it: `VITE_GLIMBRA_AGENT_MODE=true npm test`.
+// The agent's page with the stand-in service. Only for builds with this page: `VITE_GLIMBRA_AGENT_MODE=true npm test`.
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -28,7 +28,7 @@ async function say(page: Page, text: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-test.skipIf(!isBuiltWithAgent)('a picture by conversation, on an icon, and in the editor beside its work', async () => {
+test.skipIf(!isBuiltWithAgent)('the agent’s image opens in the editor, where undo restores old work', async () => {
   const { page } = await startSignedIn(service);
   const scale = page.getByRole('spinbutton', { name: 'Scale' });
   await page.getByTestId('editor-header').waitFor();
@@ -53,7 +53,7 @@ test.skipIf(!isBuiltWithAgent)('a picture by conversation, on an icon, and in th
   await expect.poll(() => scale.inputValue()).toBe('70');
 });
 
-test.skipIf(!isBuiltWithAgent)('an order for a new icon that is repeated is paid once', async () => {
+test.skipIf(!isBuiltWithAgent)('a repeated order for a new icon is paid only once', async () => {
   const path = '/api/ai/queue';
   service.reset();
   const { page } = await startSignedIn(service);
@@ -70,7 +70,7 @@ test.skipIf(!isBuiltWithAgent)('an order for a new icon that is repeated is paid
     service.requests({ path }).map(({ body }) => (body as { readonly requestId?: string }).requestId);
   await page.getByText('495.50').waitFor(); // both sheets are ordered
   const before = listIds().length;
-  service.holdJobs({ hold: true }); // who has seen the new icon wants another one
+  service.holdJobs({ hold: true }); // once the new icon is shown, a repeated order is a new one
   service.answerNext({ path, status: 0, afterEffect: true, times: 2 });
   await ask();
   await confirm();
@@ -82,7 +82,7 @@ test.skipIf(!isBuiltWithAgent)('an order for a new icon that is repeated is paid
   const ids = listIds().slice(before);
   expect([ids.length, new Set(ids).size]).toEqual([3, 1]);
 
-  // The price rises while somebody looks at it.
+  // The price rises while the dialog is open.
   await ask();
   service.setPrice({ model: 'gpt-image-2.6-flare-medium', costMultiplier: 3 });
   await confirm();

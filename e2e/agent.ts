@@ -1,4 +1,4 @@
-// An agent on this machine: it knows what the discovery file says, and what the tools tell of themselves.
+// Connects to the application as an agent on this machine does: with the discovery file.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
@@ -10,11 +10,10 @@ export interface Agent {
   readonly client: Client;
   readonly token: string;
   call(tool: string, args?: Readonly<Record<string, unknown>>): Promise<McpToolResult>;
-  /** Gives the answer's data. Fails when the tool does. */
+  /** Resolves to the answer's data. Rejects when the tool fails. */
   use<Data = Record<string, unknown>>(tool: string, args?: Readonly<Record<string, unknown>>): Promise<Data>;
 }
 
-/** `onAnswer` hears of each answer. */
 export async function connectAgent(
   { folder }: App,
   onAnswer: (tool: string, answer: McpToolResult) => void = () => {},

@@ -1,4 +1,4 @@
-// Stands in for the panels: it follows jobs in the application's own page and writes down what it hears.
+// Replaces the panels in a test: follows jobs in the application's own page, and records their updates.
 import { createRoot } from 'react-dom/client';
 import { captureAccount } from '@/client/account/account-scope';
 import { desktopStatusToSession } from '@/client/account/desktop-session';
@@ -22,7 +22,7 @@ createRoot(document.createElement('div')).render(
   </AIWebSocketProvider>,
 );
 
-/** Gives the prediction's id. */
+/** Resolves to the prediction's id. */
 export async function followNewJob(): Promise<string | undefined> {
   const status = await getDesktopBridge()?.app.getStatus();
   if (status) useSessionStore.getState().setSession(desktopStatusToSession(status));

@@ -1,4 +1,4 @@
-// How the application hears of its AI jobs, whatever happens to the connection.
+// Checks that the application gets the results of its AI jobs, whatever happens to the connection.
 import type { Page } from 'playwright-core';
 import { afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { type Service, startService } from '@/service';
@@ -30,7 +30,7 @@ const read = () => page.evaluate<ReturnType<typeof probe.read>>('probe.read()');
 const isConnected = async () => (await read()).isConnected;
 const countSockets = () => service.requests({ path: '/api/ai/jobs/ws' }).length;
 
-it('comes back after a loss and after a restart of the service, and learns what it has missed', async () => {
+it('reconnects after an interruption and after a restart of the service, and gets the updates that it missed', async () => {
   const predictionId = await followNewJob();
   await eventually('the socket is open', isConnected);
   service.dropSocket({ refuseFor: 1500 });
@@ -48,7 +48,7 @@ it('comes back after a loss and after a restart of the service, and learns what 
   expect(lost).toMatchObject({ status: 'failed', lastError: 'Generation not found' });
 });
 
-it('has one socket, however often the page loads anew', async () => {
+it('has only one socket, however often the page reloads', async () => {
   await followNewJob();
   await eventually('the socket is open', isConnected);
   for (let load = 0; load < 3; load++) {

@@ -1,4 +1,4 @@
-// The background of an image goes: the networks downloaded, run by the real engine, and the result saved.
+// Removes an image's background: downloads the neural networks, runs them in the real engine, and saves the result.
 import { createReadStream, mkdtempSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -11,13 +11,13 @@ import { ensureModelFiles } from '../scripts/models/model-files';
 import { endApps, eventually, startApp } from './app';
 import { dropFile, enterAsGuest } from './user';
 
-/** A busy machine takes half a minute for what is done in two seconds otherwise. */
+/** On a busy machine, a step that otherwise takes two seconds can take half a minute. */
 const PATIENTLY = { timeout: 180_000 };
 
 const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 let modelFolder = '';
 let isCuttingOff = true;
-/** The model-file host. */
+/** Serves the model files, and cuts off the connection while `isCuttingOff`. */
 const fileHost = createServer((request, response) => {
   const file = createReadStream(join(modelFolder, request.url ?? ''));
   file.on('data', () => {
@@ -48,7 +48,7 @@ afterAll(async () => {
 const click = (name: string | RegExp) => page.getByRole('button', { name }).click();
 const closeDialog = () => page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
 
-/** The bytes of the newest material, once it is the edited image. */
+/** Evaluates to the bytes of the newest material, or to null until that is the edited image. */
 const READ_RESULT = `(async () => {
   const [{ id, displayName }] = await glimbra.materials.list();
   if (!displayName.startsWith('edited-')) return null;
@@ -62,7 +62,7 @@ async function removeBackground(): Promise<void> {
   await click('Remove Background');
 }
 
-test('a cut-off download is taken up again, and later no network is needed', async () => {
+test('an interrupted download is resumed, and later runs need no network', async () => {
   await enterAsGuest(page);
   await dropFile(page, join(pictures, 'Sun.png'));
 

@@ -1,4 +1,4 @@
-// An image is edited on this device: from each menu that offers it to the new material, in the editor and in the store.
+// Edits an image on this device, from each menu that offers it, and checks the new material in the store.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -24,7 +24,7 @@ afterAll(async () => {
 
 const click = (name: string) => page.getByRole('button', { name, exact: true }).click();
 
-/** The newest material, once there are as many. */
+/** Resolves to the newest material once there are `count` materials. */
 async function readNewest(count: number) {
   const read = `(async () => {
     const materials = await glimbra.materials.list();
@@ -40,7 +40,7 @@ async function readNewest(count: number) {
   return { name, width: info.width, height: info.height, at };
 }
 
-test('from the toolbar: cropped, a colour erased, and saved', async () => {
+test('from the toolbar: crops an image, erases a colour, and saves the result', async () => {
   await enterAsGuest(page);
   await dropFile(page, join(pictures, 'Kite.png'));
   await click('Edit');
@@ -63,7 +63,7 @@ test('from the toolbar: cropped, a colour erased, and saved', async () => {
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-test('from the context menu: the new image is the one that is edited next', async () => {
+test('from the context menu: edits the image that was saved last', async () => {
   await page.locator('[data-preview-stage]').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Edit', exact: true }).click();
   await page.getByRole('spinbutton', { name: 'Saturation' }).fill('0');

@@ -1,4 +1,4 @@
-// Two copies of the application on one account, of which one dies in the middle of an upload.
+// Two instances of the application use one account, and one of them is killed during an upload.
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
@@ -20,7 +20,7 @@ afterAll(async () => {
 const list = (page: Page): Promise<readonly DesktopMaterial[]> =>
   page.evaluate(async () => (await window.glimbra?.materials.list()) ?? []);
 
-/** Each start of the page brings one sync. */
+/** Each load of the page starts a sync. */
 async function waitForSync(page: Page): Promise<void> {
   await eventually('the sync is complete', () =>
     page.evaluate(async () => (await window.glimbra?.sync.getState())?.phase === 'complete'),
@@ -33,7 +33,7 @@ async function syncAgain(page: Page): Promise<void> {
   await waitForSync(page);
 }
 
-test('an image whose upload was cut off by the end of the application is in the account once, and on both devices', async () => {
+test('an image whose upload was interrupted by a crash is in the account once, and on both devices', async () => {
   const { app: desk, page } = await startSignedIn(service, USER);
   await waitForSync(page);
   await page.evaluate(async () => {

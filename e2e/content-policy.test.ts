@@ -1,4 +1,4 @@
-// What comes into a page with a file or an answer can neither run there nor call anybody.
+// Content from files and responses can neither run in a page nor contact other servers.
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -7,7 +7,7 @@ import { endApps, startApp } from './app';
 
 afterAll(endApps);
 
-test('pages run their own scripts and engines alone, and load nothing from elsewhere', async () => {
+test('pages run only their own scripts and WebAssembly, and load nothing from other servers', async () => {
   const calls: (string | undefined)[] = [];
   const stranger = createServer(({ url }, answer) => {
     calls.push(url);
@@ -48,7 +48,7 @@ test('pages run their own scripts and engines alone, and load nothing from elsew
       engine: await WebAssembly.compile(module).then(() => 'runs'),
     };
   }, `http://127.0.0.1:${port}`);
-  // To be measured, a drawing without a size becomes part of a document.
+  // To measure a drawing without a size, the page makes it part of a document.
   await page.evaluate(async (origin) => {
     const ofPages = 'xmlns="http://www.w3.org/1999/xhtml"';
     const inside = `<path d="M0 0h9v9z"/><link ${ofPages} rel="preconnect" href="${origin}"/>`;

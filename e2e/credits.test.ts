@@ -14,13 +14,13 @@ afterAll(async () => {
   await service.close();
 });
 
-test('credits bought in the browser arrive in header, history and dialog, however the user comes back', async () => {
+test('credits bought in the browser appear in header, history and dialog, however the user returns', async () => {
   const { app, page, openedAddress } = await startSignedIn(service);
   const openMenu = async (balance: string, item: RegExp) => {
     await page.getByTestId('editor-header').getByText(balance).click();
     await page.getByRole('menuitem', { name: item }).click();
   };
-  /** Each purchase ends in the editor. */
+  /** Starts a purchase in the editor, and resolves to its checkout id. */
   const buy = async (balance: string) => {
     await openMenu(balance, /^Top up credits/);
     await page.getByRole('button', { name: /200\.00/ }).click();
@@ -36,7 +36,8 @@ test('credits bought in the browser arrive in header, history and dialog, howeve
   await page.getByText('240 credits have been successfully added to your account.').waitFor();
   await page.getByRole('button', { name: 'Start Creating' }).click();
 
-  // The same package again isn't taken for the first; this time the user closes the check and comes back by the link.
+  // A second purchase of the same package isn't taken for the first. This time, the user closes the payment check and
+  // returns by the link.
   const second = await buy('740.00');
   expect(second).not.toBe(first);
   await page.getByText('Verifying payment...').waitFor();

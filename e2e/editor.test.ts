@@ -1,4 +1,4 @@
-// The whole road of a newcomer: from the first start to icon files in the project's folder.
+// A new user's way from the first start to icon files in the project's folder.
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -12,7 +12,7 @@ import { dropFile, enterAsNewcomer } from './user';
 const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 /** The user's home, so that all dialogs open here. */
 const project = mkdtempSync(join(tmpdir(), 'glimbra kite '));
-// Without a bus there is no portal, and zenity shows the dialogs.
+// Without D-Bus, there is no portal, and zenity shows the dialogs.
 const env = { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere', HOME: project };
 
 const RED = '#e02020';
@@ -41,7 +41,7 @@ async function setBackground(color: string): Promise<void> {
   await page.keyboard.press('Escape');
 }
 
-/** At the left edge, where the background shows beside the kite. */
+/** Reads the colour at the left edge, where the kite doesn't cover the background. */
 async function readBackground(image: Buffer): Promise<string> {
   const { data, info } = await sharp(image).removeAlpha().raw().toBuffer({ resolveWithObject: true });
   const start = (Math.floor(info.height / 2) * info.width + Math.floor(info.width / 20)) * info.channels;
@@ -56,7 +56,7 @@ const previewShows = (color: string) =>
 
 const findEdit = () => readdirSync(project).find((name) => /^Kite.*\.glimbra$/.test(name));
 
-test('a guest styles a dropped image, takes a mistake back, and finds the icons in the project', async () => {
+test('a guest styles a dropped image, undoes a mistake, and exports the icons into the project', async () => {
   await enterAsNewcomer(page);
   await page.getByText('No Preview Available').waitFor();
 
@@ -89,7 +89,7 @@ test('a guest styles a dropped image, takes a mistake back, and finds the icons 
   expect(readdirSync(project, { recursive: true })).toContain('web/favicon.ico');
 });
 
-test('the next start knows the guest, and the history brings the work back', async () => {
+test('after a restart, the guest is still known, and the export history restores the work', async () => {
   await app.end();
   page = await startApp({ env, folder: app.folder }).page();
   await click('Export History');

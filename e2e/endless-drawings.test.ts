@@ -1,5 +1,5 @@
-// What an account holds may have come from anywhere. Drawings that nobody can draw hold up nothing: no start, no list, no
-// person and no agent.
+// An account may contain images from anywhere. Drawings that never finish rendering must not block the start, a list,
+// the user or an agent.
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { OPTION_VERSIONS } from '@/client/sync/option-versions';
@@ -14,7 +14,7 @@ const EMAIL = 'empty@glimbra.example';
 const SVG = 'xmlns="http://www.w3.org/2000/svg" viewBox="0 0 20 20"';
 const GOOD = `<svg ${SVG}><rect width="20" height="20" fill="#0a0"/></svg>`;
 
-/** Ten masks, each of which draws the next ten times. `write` hides the styles from who only reads the text. */
+/** Ten masks, each of which draws the next one ten times. `write` hides the styles from a simple text search. */
 function drawEndlessly(write: (name: string, mask: string) => string): string {
   const rect = (mask: number) => `<rect width="20" height="20" fill="#fff" class="m${mask}"/>`.repeat(10);
   const masks = Array.from({ length: 10 }, (_, id) => `<mask id="a${id}">${rect(id - 1)}</mask>`);
@@ -58,14 +58,14 @@ afterAll(async () => {
   await service.close();
 });
 
-/** Far more than a busy machine needs, and far less than a drawing that never ends. */
+/** Allows six seconds: far more than a busy machine needs, and far less than an endless drawing takes. */
 async function expectAnswer(page: Page): Promise<void> {
   const answer = page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => resolve('here'))));
   const silence = new Promise((resolve) => setTimeout(resolve, 6000, 'silent'));
   expect(await Promise.race([answer, silence])).toBe('here');
 }
 
-test('the window answers at the start and wherever pictures are shown, and so do agents', async () => {
+test('the window responds at the start and wherever images are shown, and agents get an error', async () => {
   const { app: first, page: firstPage } = await startSignedIn(service, EMAIL);
   await eventually('the account is here', () =>
     firstPage.evaluate(async () => (await window.glimbra?.sync.getState())?.phase === 'complete'),

@@ -1,4 +1,4 @@
-// Each tool once, as an agent of somebody signed in calls it.
+// Calls each tool once, as the agent of a signed-in user.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -17,12 +17,12 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('every tool that is listed does its work', { timeout: 300_000 }, async () => {
+test('every listed tool works', { timeout: 300_000 }, async () => {
   service = await startService();
   const { app } = await startSignedIn(service);
   const { client, token, call } = await connectAgent(app);
   const called = new Set<string>();
-  /** Answers the text at a path such as "material.id". */
+  /** Resolves to the text at a path in the result, such as "material.id". */
   const use = async (tool: string, args: Record<string, unknown> = {}, path = ''): Promise<string> => {
     const name = `glimbra_${tool}`;
     called.add(name);

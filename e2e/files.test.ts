@@ -1,4 +1,4 @@
-// Files and icons, from a page through the bridge to the disk, by the system's real dialogs.
+// Files and icons, from a page through the bridge to the disk, with the system's real dialogs.
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -23,7 +23,7 @@ beforeAll(async () => {
   mkdirSync(join(icon, '..'), { recursive: true });
   writeFileSync(icon, 'old');
   writeFileSync(join(project, 'pubspec.yaml'), 'dependencies:\n  flutter:\n    sdk: flutter\n');
-  // Without a bus there is no portal, and zenity shows the dialogs. The first one opens in the user's home.
+  // Without D-Bus, there is no portal, and zenity shows the dialogs. The first one opens in the user's home.
   page = await startApp({ env: { DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere', HOME: folder } }).page();
 });
 afterAll(async () => {
@@ -31,7 +31,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** Has the hidden page draw. Bytes come as text, since the test's driver takes nothing else. */
+/** Renders in the hidden page. Bytes are transferred as numbers, as Playwright only passes on plain values. */
 async function render(request: ExportWorkerRequest) {
   const { data, ...result } = await page.evaluate(async (wanted) => {
     if (!window.glimbra) throw new Error('The page has no host.');
@@ -64,11 +64,11 @@ test.each(['preview', 'png'] as const)('the hidden page renders a %s', async (ki
   expect(await sharp(data).metadata()).toMatchObject({ format: 'png', width: 128, height: 128 });
 });
 
-test('an icon pack goes into the project that lies in the chosen folder', async () => {
+test('an icon pack is exported into the project in the chosen folder', async () => {
   const choosing = page.evaluate(() =>
     window.glimbra?.files.chooseExportDirectory({ suggestedName: 'Kite', selectedPresets: ['flutter'] }),
   );
-  // It opens in the project: the last dialog ended beside it, and the suggested name is the project's.
+  // The dialog opens in the project: the last one ended in the folder above, and the suggested name is the project's.
   const choice = await answerDialog('Choose Export Folder', choosing, 'Return');
   expect(choice).toMatchObject({ path: project, filterContext: { detections: [{ allowedRootFolders: ['ios'] }] } });
 

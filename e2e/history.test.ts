@@ -20,8 +20,8 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-test('an export comes back with its image from the cloud, and the image is saved as a file', async () => {
-  // The sync would bring both by itself.
+test('an export is restored with its image from the cloud, and the image can be saved as a file', async () => {
+  // Delays the sync, which would otherwise download both by itself.
   service.delay({ path: '/api/materials/all', ms: 60_000, times: 9 });
   const { page } = await startSignedIn(service, 'pro@glimbra.example', {
     env: { HOME: folder, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' }, // zenity shows the dialogs

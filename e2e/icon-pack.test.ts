@@ -1,4 +1,4 @@
-// Every file of a whole icon pack, read by programs that we didn't write.
+// Checks every file of a complete icon pack with other programs.
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -10,10 +10,10 @@ import { openPage } from '../scripts/bench/page';
 const folder = mkdtempSync(join(tmpdir(), 'icon-pack-'));
 let files: string[] = [];
 
-/** Runs a program with the files as its last arguments; what it complains about fails the test. */
+/** Runs a program with the files as its last arguments. Any complaint of the program fails the test. */
 function run(program: string, args: readonly string[], paths: readonly string[] = []): string {
   const { status, stdout, stderr } = spawnSync(program, [...args, ...paths], { cwd: folder, encoding: 'utf8' });
-  // The reader of ICNS files passes over types that are younger than itself.
+  // `icns2png` skips icon types that are newer than itself.
   const complaints = stderr.split('\n').filter((line) => line && !line.includes('Unable to parse icon type'));
   expect({ status, complaints }).toEqual({ status: 0, complaints: [] });
   return stdout;
@@ -44,7 +44,7 @@ it.each([
   run(program, args, found);
 });
 
-it('writes PNG files that libvips reads, in the colours that each platform takes', async () => {
+it('writes PNG files that libvips reads, in the colour format that each platform accepts', async () => {
   const images = await Promise.all(
     ending('.png').map(async (file) => ({
       file,
@@ -53,7 +53,7 @@ it('writes PNG files that libvips reads, in the colours that each platform takes
     })),
   );
   expect(images).toHaveLength(287);
-  // Phones and tablets from Apple refuse an alpha channel; in the Mac's dock, icons stand in a clear frame.
+  // iOS refuses icons with an alpha channel; macOS icons have a transparent frame.
   const apple = images.filter(({ file }) => file.includes('.appiconset/'));
   expect(apple).toHaveLength(104);
   expect(apple.filter(({ hasAlpha }) => hasAlpha).every(({ file }) => /\/icon_[^/]+$/.test(file))).toBe(true);

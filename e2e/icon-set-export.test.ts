@@ -1,4 +1,4 @@
-// A set of icons from the library to its archives, in every format, read by other programs.
+// Exports an icon set in every format, and reads the archives with other programs.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -49,7 +49,7 @@ test.each([
   const endsWith = (ending: string) => files.filter(([name]) => name.endsWith(`.${ending}`)).length;
   expect(Object.fromEntries(Object.keys(expected).map((ending) => [ending, endsWith(ending)]))).toEqual(expected);
   for (const [name, data] of files) {
-    // What holds symbols for others to use has no size.
+    // Sprites of SVG symbols have no size.
     if (!/\.(png|webp|avif)$|icon-.*\.svg$/.test(name)) continue;
     const { width = 0, height } = await sharp(data).metadata();
     if (name.includes('icon-')) expect([name, SIDES.includes(width), height]).toEqual([name, true, width]);

@@ -1,4 +1,4 @@
-// The host's life as a user sees it: on a real screen with a window manager and a panel, and without any of it.
+// The application's life as a user sees it: on a real screen with a window manager and a panel, and without them.
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -39,13 +39,13 @@ async function clickInTray(label: string): Promise<void> {
   await click(panel.bus, item, entry.id);
 }
 
-/** The second process ends at once. */
+/** Starts a second process, which exits at once. */
 async function startAgain({ folder }: App, options: AppOptions = {}): Promise<void> {
   const second = startApp({ ...options, folder });
   expect(await second.exited).toBe(0);
 }
 
-it('opens, hides in the tray when it is closed, and comes back for a link', async () => {
+it('opens, hides in the tray when it is closed, and reappears for a link', async () => {
   const app = startApp();
   const page = await app.page();
   expect(await page.evaluate(() => window.glimbra?.app.getStatus())).toMatchObject({ isPackaged: true });
@@ -68,7 +68,7 @@ it('opens, hides in the tray when it is closed, and comes back for a link', asyn
   expect(await app.exited).toBe(0);
 });
 
-it('ends in order when a page asks, and loses nothing that was stored', async () => {
+it('quits properly when a page requests it, and loses no stored data', async () => {
   const app = startApp();
   const page = await app.page();
   await page.evaluate(() => {
@@ -90,7 +90,7 @@ it('starts in the background, and opens its window when it is started again', as
   await countWindows(1);
 });
 
-it('gives up a hidden window after a while, but not with unsaved work in it', async () => {
+it('closes a hidden window after a while, but not while it has unsaved work', async () => {
   const app = startApp({ env: { GLIMBRA_DESKTOP_HIDDEN_WINDOW_IDLE_MS: '10000' } });
   const page = await app.page();
   await page.evaluate(() => {
@@ -108,7 +108,7 @@ it('gives up a hidden window after a while, but not with unsaved work in it', as
   await countWindows(1);
 });
 
-it('opens on the desktop from which it is started again, though it came up without one', async () => {
+it('opens on the desktop from which it is started again, even if the first start had none', async () => {
   const app = startApp({ args: ['--background'], env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: undefined } });
   await eventually('it runs', () => existsSync(join(app.folder, 'glimbra-desktop.sqlite')));
   await startAgain(app);
@@ -116,12 +116,12 @@ it('opens on the desktop from which it is started again, though it came up witho
   await eventually('there is an icon in the tray', () => panel.items[0]);
 });
 
-it('comes to the screen on which it is started again, for who works from afar, and back', async () => {
+it('moves to the screen on which it is started again, as for a remote session, and back', async () => {
   const home = process.env.DISPLAY;
   const endScreen = await startScreen();
   const app = startApp({ env: { DISPLAY: home } });
   await eventually('it takes other starts', () => existsSync(join(app.folder, 'instance.json')));
-  await startAgain(app); // its window is still on its way to the other screen
+  await startAgain(app); // while its window is still opening on the other screen
   await countWindows(1);
   process.env.DISPLAY = home;
   await countWindows(0);
@@ -138,17 +138,17 @@ it('offers to end an instance that hangs', async () => {
   // "Cancel" has the focus.
   await answerDialog('', hanging.exited, 'Right', 'Return');
   await next.page();
-}, 120_000); // the hanging one gets 20 s to answer
+}, 120_000); // the hanging instance has 20 s to answer
 
 it('serves its page without a display, and ends when it is told to', async () => {
   const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
   const page = await app.page();
   expect(await page.evaluate(() => window.glimbra?.app.getStatus())).toMatchObject({ platform: 'linux' });
-  expect(app.output).toMatch(/^No display found: Glimbra runs without a window\.\n/); // what follows, the service may have to say
+  expect(app.output).toMatch(/^No display found: Glimbra runs without a window\.\n/); // other messages may follow
   expect(await app.end()).toBe(0);
 });
 
-/** A file stands where the window's engine would keep its things. */
+/** In this data folder, a file takes the place of the folder for the window's engine. */
 const blockedFolder = mkdtempSync(join(tmpdir(), 'glimbra-blocked-'));
 writeFileSync(join(blockedFolder, 'engine'), '');
 afterAll(() => rmSync(blockedFolder, { recursive: true }));
@@ -158,25 +158,25 @@ it.each<[name: string, env: AppOptions['env'], reason: string]>([
   ['the data folder', { GLIMBRA_DESKTOP_USER_DATA: '/dev/null/glimbra' }, 'ENOTDIR'],
   ['the folder of its window', { GLIMBRA_DESKTOP_USER_DATA: blockedFolder }, "engine/main'"],
   ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser ended at its start (/bin/false: 1).'],
-])('says why when it can not start because of %s, and waits until that is read', async (_, env, reason) => {
+])('shows why %s keeps it from starting, until the user closes the message', async (_, env, reason) => {
   const app = startApp({ env });
   expect(await answerDialog('', app.exited, 'Return')).toBe(1);
   expect(app.output).toContain('Failed to start Glimbra:');
   expect(app.output).toContain(reason);
 });
 
-it('says so when its browser dies again and again, also before the window is there', async () => {
+it('reports a browser that crashes again and again, even before the window is open', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'glimbra-dying-'));
   const browser = join(folder, 'browser');
   writeFileSync(browser, `#!/bin/sh\nexec timeout -s KILL 2 '${findBrowser()}' "$@"\n`, { mode: 0o755 });
-  // With a tray it would go on without a window, once that has shown its page.
+  // With a tray, the application would keep running without a window once the page has been shown.
   const env = { GLIMBRA_DESKTOP_BROWSER: browser, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' };
   const app = startApp({ env });
   expect(await answerDialog('', app.exited, 'Return')).toBe(1);
   rmSync(folder, { recursive: true });
 });
 
-/** The host has one at the first signal, and more at the second. */
+/** At the first SIGUSR2, the host gets an unhandled rejection, and at the second, an uncaught exception. */
 const TROUBLE = {
   NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(`let first = true;
     process.on('SIGUSR2', () => {
@@ -188,7 +188,7 @@ const TROUBLE = {
 
 const readLog = ({ folder }: App) => readFileSync(join(folder, 'logs/glimbra-desktop.log'), 'utf8');
 
-it('runs on when nobody reads its output any more', async () => {
+it('keeps running when its output is closed', async () => {
   const app = startApp({ env: TROUBLE });
   const page = await app.page();
   app.closeOutput();
@@ -199,7 +199,7 @@ it('runs on when nobody reads its output any more', async () => {
   expect(readLog(app)).not.toContain('EPIPE');
 });
 
-it('survives a promise that nobody caught, and after an exception says so and ends in order', async () => {
+it('survives an unhandled rejection, and reports an uncaught exception before it quits properly', async () => {
   const app = startApp({ env: TROUBLE });
   const page = await app.page();
   app.signal('SIGUSR2');
@@ -207,7 +207,7 @@ it('survives a promise that nobody caught, and after an exception says so and en
   await page.evaluate(() => localStorage.setItem('last', 'words'));
   app.signal('SIGUSR2');
   await eventually('the host gives up', () => app.output.includes('a bad day'));
-  // Nobody has to read the message first, and its end takes nothing along.
+  // The next instance doesn't have to wait until the message is closed, and keeps running when the first one exits.
   const another = startApp({ folder: app.folder });
   const next = await another.page();
   expect(await answerDialog('', app.exited, 'Return')).toBe(1);

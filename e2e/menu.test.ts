@@ -1,4 +1,4 @@
-// The application's menu as a user finds it, and what its items do to the window and the page.
+// The application's menu as a user sees it, and the effects of its items on the window and the page.
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(endApps);
 
-/** With real keys: some are for the engine before the page gets them. */
+/** Presses real keys, as the engine handles some of them before the page. */
 const press = (...keys: string[]) => execFileSync('xdotool', ['key', '--delay', '50', ...keys]);
 const bar = () => page.getByRole('menubar');
 
@@ -24,8 +24,8 @@ async function choose(title: string, item: string): Promise<void> {
   expect(await bar().count()).toBe(0);
 }
 
-test('Alt opens the menu, and arrow keys lead to what only the menu offers', async () => {
-  press('alt+Shift_L', 'alt'); // the first is for another layout of the keyboard
+test('Alt opens the menu, and arrow keys reach the items', async () => {
+  press('alt+Shift_L', 'alt'); // the first switches the keyboard layout
   await bar().waitFor();
   expect(await page.getByRole('menu').allTextContents()).toEqual(['Open GlimbraExit GlimbraCtrl+Q']);
   press('Left', 'Down', 'Return');
@@ -34,12 +34,12 @@ test('Alt opens the menu, and arrow keys lead to what only the menu offers', asy
   await bar().waitFor();
   press('Escape');
   await bar().waitFor({ state: 'detached' });
-  expect(await page.getByRole('dialog').count()).toBe(1); // it has noticed nothing
+  expect(await page.getByRole('dialog').count()).toBe(1); // the menu has not affected it
   press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
-test('a key that sticky keys join with Alt reaches what had the focus', async () => {
+test('with sticky keys, a key combined with Alt reaches the element that had the focus', async () => {
   await page.evaluate(() => {
     const field = document.createElement('input');
     field.ariaLabel = 'Heard';
@@ -58,7 +58,7 @@ test('a key that sticky keys join with Alt reaches what had the focus', async ()
   await field.evaluate((one) => one.remove());
 });
 
-test('standard items are about what has the focus', async () => {
+test('standard items act on the focused element', async () => {
   await page.evaluate(() => {
     const field = document.createElement('textarea');
     field.style.cssText = 'position: fixed; bottom: 0; z-index: 99';
@@ -80,7 +80,7 @@ test('standard items are about what has the focus', async () => {
   await becomes('two');
 });
 
-test('a text field has a menu of its own', async () => {
+test('a text field has its own context menu', async () => {
   await page.evaluate(() => {
     const field = document.querySelector('textarea');
     if (field) field.onblur = null;
@@ -109,7 +109,7 @@ test('a text field has a menu of its own', async () => {
   expect(await menu.count()).toBe(0);
 });
 
-test("a finger's tap on selected text opens no menu", async () => {
+test('a tap on selected text opens no menu', async () => {
   const field = page.locator('textarea');
   await field.selectText();
   const reported = field.evaluate(
@@ -123,7 +123,7 @@ test("a finger's tap on selected text opens no menu", async () => {
   expect(await page.getByRole('menu').count()).toBe(0);
 });
 
-test('the view grows, fills the screen, and is as before', async () => {
+test('the View menu zooms in, fills the screen, and undoes both', async () => {
   const size = () => page.evaluate(() => [devicePixelRatio, innerWidth].join());
   const before = await size();
   const isBefore = async () => (await size()) === before;
@@ -137,7 +137,7 @@ test('the view grows, fills the screen, and is as before', async () => {
   await eventually('it has its size back', isBefore);
 });
 
-test('a page that works for others has no menu', async () => {
+test('a worker page has no menu', async () => {
   const { shell, ...running } = await startTestShell({ GLIMBRA_DESKTOP_TEST_PORT: '1' });
   shell.setMenu([{ label: 'File', submenu: [{ label: 'Exit' }] }]);
   const countBars = async (profile: 'main' | 'worker') => {

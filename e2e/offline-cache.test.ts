@@ -1,4 +1,4 @@
-// The web site's cache worker in a real browser, with a small server in place of the site.
+// The web site's service worker in a real browser, with a small server in place of the site.
 import { readFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -56,7 +56,7 @@ const tell = (message: unknown) =>
 const countEntries = (name: string) =>
   page.evaluate(async (cache) => (await (await caches.open(cache)).keys()).length, name);
 
-test('a new version clears away the caches of older ones, and no others', async () => {
+test('a new version deletes the caches of older ones, and no others', async () => {
   expect(await page.evaluate(() => caches.keys())).toEqual(['other']);
 });
 
@@ -70,7 +70,7 @@ test.each([
   [`${IMAGE}rocket`, true],
   [`${IMAGE}rocket?thumb=1`, true],
   [`${IMAGE}private`, false],
-])('%s is kept: %s', async (path, isKept) => {
+])('%s is cached: %s', async (path, isKept) => {
   const asksTheSite = async () => {
     const before = asked.length;
     expect(await get(path)).toBe(path);
@@ -80,7 +80,7 @@ test.each([
   await expect.poll(asksTheSite, { timeout: 20_000 }).toBe(!isKept);
 });
 
-test('many images at once stay within the limit; an image that was loaded ahead is not asked for again', async () => {
+test('many images at once stay within the limit; a preloaded image isn’t requested again', async () => {
   await tell({ type: 'CLEAR_CACHE' });
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual(['other']);
   await page.evaluate(
@@ -96,7 +96,7 @@ test('many images at once stay within the limit; an image that was loaded ahead 
   expect(asked).toEqual([]);
 });
 
-test('without a connection images are answered with "Offline", everything else fails in the page', async () => {
+test('without a connection, images get the response "Offline", and all other requests fail in the page', async () => {
   isOnline = false;
   const offline = page.waitForResponse((response) => response.url().endsWith('/gone'));
   await page.evaluate((url) => {

@@ -1,4 +1,4 @@
-// A person and an agent change one icon at the same time.
+// The user and an agent change the same icon at the same time.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -28,7 +28,7 @@ const upTo = (limit: number) => Math.floor(Math.random() * limit);
 
 const PLATFORMS = { ios: 'iOS', android: 'Android', web: 'Web' } as const;
 
-test('nothing of either is lost, and window, host and export agree', { timeout: 180_000 }, async () => {
+test('the changes of both are kept, and window, host and export agree', { timeout: 180_000 }, async () => {
   const logo = join(folder, 'Kite.png');
   await sharp({ create: { width: 96, height: 96, channels: 4, background: '#f97316' } }).toFile(logo);
   const app = startApp();
@@ -108,7 +108,7 @@ test('nothing of either is lost, and window, host and export agree', { timeout: 
   const files = Object.keys(unzipSync(readFileSync(outputPath)));
   expect(files.filter((path) => path.includes('logo-'))).toHaveLength(Object.keys(sizes).length);
 
-  // What the agent deletes is gone from the window, too.
+  // An image that the agent deletes disappears from the window, too.
   await call('material_delete', { id: editor.currentSourceImageId });
   await page.getByText('No Preview Available').waitFor();
 });

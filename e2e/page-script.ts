@@ -2,8 +2,8 @@ import { resolve } from 'node:path';
 import { build } from 'vite';
 
 /**
- * The module at `path`, given from the repository's root, as one script. In the page that has run it, `probe` is what
- * the module exports.
+ * Builds the module at `path`, relative to the repository's root, as one script. In a page that has run it, `probe` has
+ * the module's exports.
  */
 export async function buildPageScript(path: string): Promise<string> {
   const result = await build({

@@ -20,7 +20,7 @@ let page: Page;
 
 beforeAll(async () => {
   service = await startService();
-  // The system's browser belongs to the test.
+  // The test takes the place of the system's browser.
   writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${openedAddress}'\n`, { mode: 0o755 });
   systemBrowser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
   await start();
@@ -39,18 +39,18 @@ async function start(): Promise<void> {
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
-/** Other areas offer to sign in, too. */
+/** Other areas have a button to sign in, too. */
 const inHeader = (name: string) => page.getByTestId('editor-header').getByRole('button', { name });
 const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
 
-/** Where the application sends the user. */
+/** Resolves to the address that the application has opened in the browser. */
 async function readAddress(): Promise<string> {
   const address = await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8'));
   rmSync(openedAddress);
   return address;
 }
 
-/** What the user does in the browser once the application has opened it. */
+/** Acts as the user in the browser, once the application has opened it. */
 async function inBrowser(act: (site: Page) => Promise<unknown>): Promise<void> {
   const site = await systemBrowser.newPage();
   await site.goto(await readAddress());
@@ -67,7 +67,7 @@ const signInAs = (email: string) =>
 
 const SECRETS = /glimbra_session=\w|user_(pro|free)\.dev_/;
 
-/** By the host's road. */
+/** Requests the balance through the host, and resolves to the status of the response. */
 async function askForBalance(): Promise<number | undefined> {
   const [status, answer] = await page.evaluate(async () => {
     const request = { url: '/api/credits/balance', method: 'GET', headers: {}, body: { kind: 'empty' } } as const;
@@ -77,7 +77,7 @@ async function askForBalance(): Promise<number | undefined> {
   return answer?.status;
 }
 
-test('a sign-in can be given up here and there, and begun again', async () => {
+test('a sign-in can be cancelled in the application or in the browser, and started again', async () => {
   await button('Sign in with Glimbra').click();
   const address = await readAddress();
   await button('Waiting for browser...').click();
@@ -94,12 +94,12 @@ test('a sign-in can be given up here and there, and begun again', async () => {
   await button(/^Pro/).waitFor();
 });
 
-test('a session that has run out is renewed, also after the service was out of order', async () => {
+test('an expired session is renewed, even if the service fails at first', async () => {
   service.expireSession();
   expect(await askForBalance()).toBe(200);
   service.expireSession();
   service.answerNext({ path: REFRESH, status: 500, body: 'out of order' });
-  // Whichever request comes first hears of it; the page has some of its own.
+  // The failure goes to the first request, which may be one of the page's own.
   const renewals = () => service.requests({ path: REFRESH }).length;
   const before = renewals();
   await eventually('the service has refused to renew the session, and then has done it', async () => {
@@ -108,7 +108,7 @@ test('a session that has run out is renewed, also after the service was out of o
   });
 });
 
-test('after a restart the user is there before the service has answered', async () => {
+test('after a restart, the user is signed in before the service has responded', async () => {
   await app.end();
   service.delay({ path: REFRESH, ms: 60_000 });
   await start();
@@ -116,7 +116,7 @@ test('after a restart the user is there before the service has answered', async 
   expect(await askForBalance()).toBe(200);
 });
 
-test('a device that is revoked from elsewhere is signed out, and the user learns why', async () => {
+test('a device that is revoked elsewhere is signed out, and the user is told why', async () => {
   service.revokeDevice();
   await askForBalance();
   await shows('This Desktop device was removed from your Glimbra account.');
@@ -131,7 +131,7 @@ test('a device that is revoked from elsewhere is signed out, and the user learns
   await button('Sign in with Glimbra').waitFor();
 });
 
-test('signing out needs no service', async () => {
+test('signing out works without the service', async () => {
   await button('Sign in with Glimbra').click();
   await signInAs('pro@glimbra.example');
   await button(/^Pro/).click();
@@ -142,7 +142,7 @@ test('signing out needs no service', async () => {
   await button('Sign in with Glimbra').waitFor();
 });
 
-test('no log holds a secret', async () => {
+test('the logs contain no secrets', async () => {
   const log = readFileSync(join(app.folder, 'logs/glimbra-desktop.log'), 'utf8');
   expect(log + app.output).not.toMatch(SECRETS);
 });

@@ -1,4 +1,4 @@
-// Ruling over the account: each tab of the settings against the service, and what the next start makes of it.
+// Each tab of the account settings with the service, and the settings after a restart.
 import { readFileSync } from 'node:fs';
 import { delimiter, dirname } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
@@ -43,7 +43,7 @@ async function restart(): Promise<void> {
   page = await app.page();
 }
 
-test('a new name stands everywhere, also in the next window; a slow service keeps nobody waiting for the dialog', async () => {
+test('a new name reaches the account and the host, and a slow service doesn’t delay the dialog', async () => {
   service.delay({ path: '/api/user/preferences', ms: 5000 });
   await openSettings();
   const field = page.getByLabel('Display Name');
@@ -69,7 +69,7 @@ test('a new name stands everywhere, also in the next window; a slow service keep
   );
 });
 
-test('the address changes by the mailed link, and the tab shows it as the user comes back', async () => {
+test('the e-mail address changes through the mailed link, and the tab shows it when the user returns', async () => {
   await openTab('Email');
   await button('Change').click();
   await page.getByLabel('New Email Address').fill('lantern@glimbra.example');
@@ -82,7 +82,7 @@ test('the address changes by the mailed link, and the tab shows it as the user c
   await page.getByRole('tabpanel', { name: 'Email' }).getByText('lantern@glimbra.example').waitFor();
 });
 
-test('privacy follows another device; what is forbidden here while the service is away reaches the account', async () => {
+test('privacy settings follow another device; a choice made while the service fails reaches the account later', async () => {
   const other = new TestClient(service.origin);
   await other.signIn('lantern@glimbra.example');
   const setSync = (preferenceValue: string) =>
@@ -111,7 +111,7 @@ test('privacy follows another device; what is forbidden here while the service i
   expect(await readFlag()).toBe('false');
 });
 
-test('a language shows at once and after a restart; the tutorial starts where it belongs', async () => {
+test('a new language applies at once and after a restart; the tutorial can be restarted from the icon sets', async () => {
   await openSettings();
   await openTab('Language');
   await page.getByRole('combobox').click();
@@ -137,7 +137,7 @@ test('a language shows at once and after a restart; the tutorial starts where it
   await button('Skip tutorial').click();
 });
 
-test('a new password ends all other sessions; ending this device signs out', async () => {
+test('a new password ends all other sessions; signing out this device ends its own', async () => {
   const other = new TestClient(service.origin);
   await other.signIn('lantern@glimbra.example');
   await openSettings();
@@ -153,7 +153,7 @@ test('a new password ends all other sessions; ending this device signs out', asy
   await button('Sign in with Glimbra').waitFor();
 });
 
-test('a deleted account is gone, and so is the session', async () => {
+test('deleting the account also ends the session', async () => {
   await page.evaluate(() => void window.glimbra?.app.signInWithGlimbra({ initialMode: 'signin' }));
   await eventually('somebody is signed in', async () => {
     service.signIn({ email: 'free@glimbra.example' });

@@ -1,4 +1,4 @@
-// The built application with somebody signed in at the stand-in service, past the first steps.
+// Starts the built application, and signs a user in to the stand-in service.
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -9,7 +9,7 @@ import { type App, type AppOptions, eventually, startApp } from './app';
 export interface SignedInApp {
   readonly app: App;
   readonly page: Page;
-  /** A file with the address to which the user's browser was sent last. */
+  /** A file with the last address that was opened in the user's browser. */
   readonly openedAddress: string;
 }
 
@@ -31,9 +31,9 @@ export async function startSignedIn(
   const page = await app.page();
   await page.evaluate(`glimbra.app.signInWithGlimbra({ initialMode: 'signin' })`);
   await eventually('somebody is signed in', async () => {
-    service.signIn({ email }); // the newest sign-in may be one that is only prepared
+    service.signIn({ email }); // repeated, as it may first complete a sign-in that was only prepared
     return page.evaluate<boolean>(`glimbra.app.getStatus().then(({ auth }) => auth.mode === 'signed-in')`);
   });
-  rmSync(openedAddress, { force: true }); // the sign-in's own
+  rmSync(openedAddress, { force: true }); // the address of the sign-in
   return { app, page, openedAddress };
 }

@@ -1,5 +1,5 @@
-// An agent's tool runs in a page that the user may then want to see. The host runs in this process, and the test stands
-// for the editor.
+// An agent's tool runs in a page that the user may open afterwards. The host runs in this process, and the test plays
+// the part of the editor.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -20,7 +20,7 @@ let host: DesktopHost;
 let exited: Promise<number>;
 
 beforeAll(async () => {
-  // A page of ours without an editor: the test answers in its place.
+  // One of our pages without an editor: the test answers in its place.
   process.env.GLIMBRA_DESKTOP_RENDERER_URL = 'glimbra-app://renderer/export-worker/index.html';
   process.argv = ['node', 'main.js', '--background'];
   let exit = (_: number) => {};
@@ -52,7 +52,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-/** What the editor's page does when it has loaded. */
+/** Does what the editor's page does after loading. */
 async function beEditor(): Promise<void> {
   const page = await findPage(join(folder, 'engine/main'), (one) =>
     one.evaluate(() => 'glimbra' in window && document.readyState === 'complete'),
@@ -70,7 +70,7 @@ async function beEditor(): Promise<void> {
   }, createTestSnapshot({}));
 }
 
-it('works unseen, and then shows the user what an agent has made', async () => {
+it('runs a tool without a window, and then shows the user the agent’s work', async () => {
   const call = host.rendererTools.callTool('paint', { image: 'glimbra-local://material/made' });
   await beEditor();
   expect(await call).toEqual({ content: [{ type: 'text', text: 'done' }] });

@@ -1,4 +1,4 @@
-// Accounts in an ordinary browser: several tabs, several people, a passkey, and images that the account gets late.
+// Accounts in an ordinary browser: several tabs, several users, a passkey, and images that reach the account late.
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
@@ -33,10 +33,10 @@ async function signOut(name: string): Promise<void> {
 }
 
 test(
-  'another tab follows from one account to the next, and shows nothing of the first',
+  'another tab follows a change of account, and shows nothing of the first account',
   async () => {
     const other = await site.open();
-    await page.bringToFront(); // The other tab stays behind it.
+    await page.bringToFront(); // The other tab stays in the background.
     await signIn('Empty');
     await account('Empty', other).waitFor();
     const picture = other.getByRole('region', { name: 'Recent Materials' }).locator('img');
@@ -53,7 +53,7 @@ test(
   SITE_START_MS,
 );
 
-test('a passkey lets its owner in again', async () => {
+test('the user can sign in with a passkey', async () => {
   const devTools = await site.browser.newCDPSession(page);
   await devTools.send('WebAuthn.enable');
   onTestFinished(async () => void (await devTools.send('WebAuthn.disable')));
@@ -67,7 +67,7 @@ test('a passkey lets its owner in again', async () => {
       automaticPresenceSimulation: true,
     },
   });
-  // No screen of the application adds passkeys: the service's own site does.
+  // The application has no screen for adding passkeys: the service's own site does that.
   await page.evaluate(await buildPageScript('client/account/passkeys.ts'));
   const error = await page.evaluate('probe.addPasskey().then(({ error }) => error)');
   expect(error).toBeNull();
@@ -79,9 +79,9 @@ test('a passkey lets its owner in again', async () => {
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 });
 
-// An image can be worked on before the account has it. Then it gets another id.
+// An image can be edited before it is in the account, where it gets another id.
 test(
-  'what was ordered for an image is found, and not sold again, once the account has the image, also when it comes again',
+  'an order for an image is found, and not charged again, after the image is uploaded or imported again',
   async () => {
     const { service } = site;
     const page = await site.openElsewhere();

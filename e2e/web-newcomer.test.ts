@@ -1,4 +1,4 @@
-// A newcomer's first road in an ordinary browser: from a guest's logo to an account that has it all.
+// A new user's first visit in an ordinary browser: from a guest's logo to an account with all the work.
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -22,7 +22,7 @@ async function typeAccount(page: Page, email: string): Promise<void> {
   await dialog(page).getByLabel('Password').fill(PASSWORD);
 }
 
-/** The answer gets lost on its way. */
+/** Signs up, while the service's response gets lost. */
 async function signUp(page: Page, email: string): Promise<void> {
   site.service.answerNext({ path: '/api/auth/sign-up/email', status: 0, afterEffect: true });
   await dialog(page).getByRole('button', { name: 'Sign up' }).click();
@@ -45,7 +45,7 @@ test.each([
   ['by e-mail', 'ada@glimbra.example', signUp],
   ['by a provider', 'free@glimbra.example', signInWithProvider],
 ])(
-  'what a guest has begun goes into the account that they get %s, and is there on another machine',
+  'a guest who gets an account %s keeps the work there, also on another machine',
   async (_, email, enter) => {
     const { service } = site;
     service.reset();

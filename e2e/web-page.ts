@@ -1,4 +1,4 @@
-// The editor without a host, in an ordinary browser, with the stand-in service behind it.
+// Serves the editor without a host, for an ordinary browser, with the stand-in service.
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -10,7 +10,7 @@ import { SKIP_WELCOME } from './user';
 
 const PROJECT = resolve(import.meta.dirname, '..');
 const PATIENCE_MS = 40_000;
-/** The site is built first. To be given to `beforeAll`, too. */
+/** A timeout that includes building the site. Use it for `beforeAll`, too. */
 export const SITE_START_MS = 120_000;
 
 export interface WebSite {
@@ -19,7 +19,7 @@ export interface WebSite {
   readonly browser: BrowserContext;
   /** Opens the editor in another tab. */
   readonly open: () => Promise<Page>;
-  /** Opens it on another machine, which knows nothing of the others. */
+  /** Opens the editor as on another machine, with its own cookies and storage. */
   readonly openElsewhere: () => Promise<Page>;
   readonly close: () => Promise<void>;
 }
@@ -37,7 +37,7 @@ export async function startWebSite(): Promise<WebSite> {
       client: { build: { outDir: folder, rolldownOptions: { input: resolve(PROJECT, 'app/gallery/web.html') } } },
     },
   };
-  process.env.NODE_ENV = 'production'; // with the test runner's own, pages would be slow
+  process.env.NODE_ENV = 'production'; // with the test runner's value, pages would be slow
   await build(config);
   const server = await preview(config);
   const { port } = new URL(server.resolvedUrls?.local[0] ?? '');
@@ -45,7 +45,7 @@ export async function startWebSite(): Promise<WebSite> {
   const browser = await createMachine(chromiumProcess);
   const openAt = async (machine: BrowserContext) => {
     const page = await machine.newPage();
-    // Browsers make no passkeys for an address of numbers.
+    // Browsers don't create passkeys for IP addresses.
     await page.goto(`http://localhost:${port}/gallery/web.html`, { timeout: SITE_START_MS });
     await page.getByTestId('editor-header').waitFor({ timeout: SITE_START_MS });
     return page;

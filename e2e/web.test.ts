@@ -1,4 +1,4 @@
-// The editor in an ordinary browser: what one person does there, and what the next one finds.
+// The editor in an ordinary browser: one user's work, and what the next user sees of it.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { unzipSync } from 'fflate';
@@ -29,7 +29,7 @@ async function bringIn(file: Parameters<FileChooser['setFiles']>[0]): Promise<vo
 
 async function exportIcons(): Promise<readonly string[]> {
   const [download] = await Promise.all([page.waitForEvent('download'), button('Export Icons').click()]);
-  await page.getByText('Icons exported successfully', { exact: true }).waitFor(); // It is remembered by then.
+  await page.getByText('Icons exported successfully', { exact: true }).waitFor(); // The export is stored by then.
   return Object.keys(unzipSync(readFileSync(await download.path())));
 }
 
@@ -37,7 +37,7 @@ async function openHistory(): Promise<void> {
   await header().getByRole('button', { name: 'Export History' }).click();
 }
 
-test('what one brings in, makes and exports is there again, and only what a guest left is there for the next', async () => {
+test('imported images, results and exports are kept, and the next user sees only a guest’s image', async () => {
   await bringIn(logo(256));
   await expect.poll(() => recent().count()).toBe(1);
 
@@ -74,7 +74,7 @@ test('what one brings in, makes and exports is there again, and only what a gues
     .getByRole('button', { name: /5\.00|0\.50/ })
     .click();
   await page.getByRole('menuitem', { name: 'Sign Out' }).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click(); // The image lies in the cloud.
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign Out' }).click(); // The image is in the cloud.
   await header().getByRole('button', { name: 'Sign In' }).click();
   await dialog.getByLabel('Email').fill('free@glimbra.example');
   await dialog.getByLabel('Password').fill('Password1');
@@ -86,11 +86,11 @@ test('what one brings in, makes and exports is there again, and only what a gues
   await dialog.getByText('No exports yet').waitFor();
 }, 180_000);
 
-test('without a connection, the first picture comes in and its icons are exported, and what can’t open leaves all else as it is', async () => {
+test('without a connection, an image can be imported and exported, and a dialog that can’t open changes nothing else', async () => {
   const loaded = new Set<string>();
   let isOnline = true;
   let lastLoad = 0;
-  // The browser keeps a site's code and images for long, but not those of a preview: they come as if it did.
+  // A browser caches the site's code and images, but not those of this preview. This route simulates the cache.
   await site.browser.route(/^(?!.*\/api\/(?!static))/, async (route) => {
     const url = route.request().url();
     if (!isOnline) {
@@ -121,7 +121,7 @@ test('without a connection, the first picture comes in and its icons are exporte
   await page.getByRole('dialog').getByText('logo-256').waitFor();
 }, 180_000);
 
-test('an endless drawing is refused by name, and no picture that comes while it is tried', async () => {
+test('an endless drawing is refused by name, and images that are imported meanwhile are not', async () => {
   page = await site.openElsewhere();
   const [name = '', text = ''] = Object.entries(ENDLESS_DRAWINGS)[1] ?? [];
   await bringIn({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(text) });

@@ -35,7 +35,7 @@ const open = (props: Partial<LanguageProviderProps>) => {
 
 beforeEach(() => localStorage.clear());
 
-test('when the texts of a language are missing, English takes its place', async () => {
+test('when the texts of a language can’t be loaded, English replaces them', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   localStorage.setItem('language', 'ja');
   await open({});
@@ -47,7 +47,7 @@ test('when the texts of a language are missing, English takes its place', async 
   log.mockRestore();
 });
 
-test('a chosen language shows before it is stored, and a slow store brings back none that was given up', async () => {
+test('a chosen language applies before it is stored, and a slow save doesn’t restore an earlier choice', async () => {
   const stores: (() => void)[] = [];
   let known = 'en';
   const save = (language: LanguageCode) => {
@@ -64,7 +64,7 @@ test('a chosen language shows before it is stored, and a slow store brings back 
   expect(current.language).toBe('zh');
 });
 
-test('only a chosen language is kept for guests; else the system may change its mind', async () => {
+test('for guests, only a chosen language is stored; the default keeps following the system', async () => {
   // biome-ignore lint/suspicious/noDocumentCookie: as the storage does it
   document.cookie = 'glimbra-language=; Path=/; Max-Age=0';
   await open({ isSignedIn: false });
@@ -74,7 +74,7 @@ test('only a chosen language is kept for guests; else the system may change its 
   await vi.waitFor(() => expect(document.cookie).toContain('glimbra-language=ja'));
 });
 
-test('on the web site the address says the language, so choosing one opens another page', async () => {
+test('on the web site, the address determines the language, so choosing another one opens another page', async () => {
   const testAddress = location.href;
   history.replaceState(null, '', '/ja#faq');
   const navigate = vi.fn();
@@ -85,7 +85,7 @@ test('on the web site the address says the language, so choosing one opens anoth
   history.replaceState(null, '', testAddress);
 });
 
-test('outside a provider the hook says what is missing', async () => {
+test('outside a provider, the hook throws a clear error', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   await expect(render(<Reader />)).rejects.toThrow('useLanguage must be used within a LanguageProvider');
   log.mockRestore();

@@ -1,4 +1,4 @@
-/** Finds out which language the user reads, and hands its texts to every component below. */
+/** Determines the user's language and provides its texts to all components below. */
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { en } from './dictionaries/en';
 import type { UiDictionary } from './dictionaries/ui-dictionary';
@@ -14,7 +14,7 @@ export interface LanguageProviderProps {
   readonly isSignedIn: boolean;
   readonly initialLanguage?: LanguageCode;
   readonly initialTranslations?: UiDictionary;
-  /** "route" is for the web site, where the address of a page says its language. */
+  /** "route" is for the web site, where the address of a page determines its language. */
   readonly mode?: 'preference' | 'route';
   readonly navigate?: (path: string) => void;
 }
@@ -43,7 +43,7 @@ export function LanguageProvider({
   const { language } = shown;
   const hasInitialTranslations = initialTranslations !== undefined;
 
-  // Languages are asked for by the user and by each resolution. Only the newest request may change what is shown.
+  // The user's choice and the stored language can load at the same time: only the newest request counts.
   const newestRequest = useRef(0);
   const shownLanguage = useRef(language);
   const request = useCallback(async (find: () => Promise<Shown | null>) => {
@@ -106,7 +106,7 @@ export function LanguageProvider({
     return () => window.removeEventListener('language-changed', showChosen);
   }, [show]);
 
-  // Before the texts show: it chooses their fonts.
+  // The fonts depend on these attributes, so they must be set before the texts are painted.
   useLayoutEffect(() => {
     document.documentElement.lang = language;
     document.documentElement.dataset.language = language;
@@ -115,7 +115,7 @@ export function LanguageProvider({
   const setLanguage = useCallback(
     async (next: LanguageCode) => {
       const storing = storeLanguage(preference, next, isSignedIn);
-      if (mode === 'route') await storing; // the next page asks for it
+      if (mode === 'route') await storing; // the next page reads the stored language
       await show(next);
     },
     [mode, preference, isSignedIn, show],

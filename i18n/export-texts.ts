@@ -1,4 +1,4 @@
-// What an export says beside its success: what isn't there, and where nobody will see the new icons.
+// Warnings and errors of icon exports.
 import type { LanguageCode } from './languages';
 import { useLanguage } from './use-language';
 

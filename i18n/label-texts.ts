@@ -1,4 +1,4 @@
-// Short labels of many screens that the dictionaries have no entry for.
+// Short labels that many screens use and the dictionaries don't contain.
 import type { LanguageCode } from './languages';
 import { useLanguage } from './use-language';
 

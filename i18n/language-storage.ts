@@ -1,15 +1,15 @@
-/** Where the user's choice of language is kept: a preference, and a cookie for guests and the web site. */
+/** Stores the user's language as a preference, and in a cookie for guests and the web site. */
 import { detectBrowserLanguage, isLanguageCode, type LanguageCode } from './languages';
 
 export const LANGUAGE_COOKIE_NAME = 'glimbra-language';
 /** A year, in seconds. */
 export const LANGUAGE_COOKIE_MAX_AGE = 31_536_000;
 
-/** The user's preference. It is handed in, since accounts are no business of this folder. */
+/** Access to the user's preference, passed in so that this folder doesn't depend on accounts. */
 export interface LanguagePreference {
-  /** Empty when none was ever chosen. */
+  /** Resolves to an empty string when no language was ever chosen. */
   readonly read: (isSignedIn: boolean) => Promise<string>;
-  /** False when the account's copy could not be written. */
+  /** Resolves to false when the account's copy could not be written. */
   readonly save: (language: LanguageCode, isSignedIn: boolean) => Promise<boolean>;
 }
 
@@ -19,7 +19,7 @@ declare global {
   }
 }
 
-/** Never fails: at worst it gives the browser's language. */
+/** Never rejects: falls back to the browser's language. */
 export async function getStoredLanguage(preference: LanguagePreference, isSignedIn: boolean): Promise<LanguageCode> {
   const fromCookie = readCookie();
   if (fromCookie && !isSignedIn) return fromCookie;
@@ -35,10 +35,10 @@ export async function getStoredLanguage(preference: LanguagePreference, isSigned
   return detectBrowserLanguage();
 }
 
-/** A choice that takes long to store must not come back over a newer one. */
+/** Numbers the user's choices, so that a slow write can't override a newer choice. */
 let newestChoice = 0;
 
-/** Never fails: false says that the choice was not kept everywhere. */
+/** Never rejects: resolves to false when the choice was not stored everywhere. */
 export async function storeLanguage(
   preference: LanguagePreference,
   language: LanguageCode,

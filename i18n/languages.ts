@@ -1,5 +1,3 @@
-/** The languages that the pages speak. */
-
 export type LanguageCode = 'en' | 'zh' | 'ko' | 'ja';
 
 export interface LanguageInfo {
@@ -10,7 +8,7 @@ export interface LanguageInfo {
 
 export const DEFAULT_LANGUAGE: LanguageCode = 'en';
 
-/** In the order in which lists show them. */
+/** In display order. */
 export const SUPPORTED_LANGUAGES: Readonly<Record<LanguageCode, LanguageInfo>> = {
   en: { code: 'en', name: 'English', nativeName: 'English' },
   zh: { code: 'zh', name: 'Chinese', nativeName: '中文' },

@@ -2,7 +2,7 @@ import { en } from './dictionaries/en';
 import type { UiDictionary } from './dictionaries/ui-dictionary';
 import type { LanguageCode } from './languages';
 
-/** English is part of the page; the others come when they are first asked for. */
+/** English is bundled with the page. Other languages are loaded on first use. */
 export async function loadDictionary(language: LanguageCode): Promise<UiDictionary> {
   switch (language) {
     case 'en':

@@ -1,4 +1,4 @@
-// What goes wrong with the user's images, and where their list ends. Few screens need these words.
+// Messages about the user's images: errors, full storage and the end of the list. Only a few screens need them.
 import type { LanguageCode } from './languages';
 import { useLanguage } from './use-language';
 
@@ -8,12 +8,12 @@ export interface MaterialTexts {
   readonly noMore: string;
   readonly deleteFailed: string;
   readonly importFailed: string;
-  /** Of an edit file, and of a gradient in it; `{max}` is how many the editor can show. */
+  /** Errors for edit files with too many layers or gradient stops. `{max}` is the editor's limit. */
   readonly tooMany: Readonly<Record<'layers' | 'stops', string>>;
-  /** Of a browser without the desktop application. */
+  /** For browsers without the desktop application. */
   readonly storageFull: string;
   readonly storageFullHint: string;
-  /** Above the names of files that are no images, each with its reason. */
+  /** The heading above a list of rejected files with their reasons. */
   readonly notImported: string;
   readonly refusals: Readonly<Record<RefusalReason, string>>;
 }

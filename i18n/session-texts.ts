@@ -1,4 +1,4 @@
-// What pages without a host say of their session.
+// Messages about the session, for pages without a host.
 import type { LanguageCode } from './languages';
 import { useLanguage } from './use-language';
 
@@ -7,7 +7,7 @@ interface SessionTexts {
   readonly ended: string;
   readonly endedHint: string;
   readonly continueAsGuest: string;
-  /** Asked when unsaved work would go. */
+  /** Asked when the user would lose unsaved work. */
   readonly guestQuestion: string;
   readonly guestWarning: string;
 }

@@ -4,11 +4,11 @@ import type { LanguageCode } from './languages';
 
 export interface LanguageContextValue {
   readonly language: LanguageCode;
-  /** Remembers the language and shows it. */
+  /** Stores the language and switches to it. */
   readonly setLanguage: (language: LanguageCode) => Promise<void>;
-  /** The texts of the language: complete at any time, in English until another language has come. */
+  /** All texts in the current language. English until another language has loaded. */
   readonly t: UiDictionary;
-  /** True while it is being found out which language to show, or its texts are on their way. */
+  /** True while the language is being determined or its texts are loading. */
   readonly loading: boolean;
 }
 

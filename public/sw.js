@@ -1,13 +1,13 @@
 /**
- * The web site's offline cache: hashed build files and the service's images, answered from here once they were loaded.
- * Nothing is checked again; a new VERSION is how stored files are renewed.
+ * The web edition's offline cache for hashed build files and the service's images. Once cached, a file is served
+ * without revalidation. A new VERSION renews the stored files.
  */
 const VERSION = 'v11';
 const STATIC = `glimbra-static-${VERSION}`;
 const IMAGES = `glimbra-images-${VERSION}`;
 const THUMBNAILS = `glimbra-thumbnails-${VERSION}`;
 
-/** Entries; beyond them the oldest go. */
+/** The maximum number of entries; the oldest are removed first. */
 const CACHE_LIMITS = { [STATIC]: 256, [IMAGES]: 80, [THUMBNAILS]: 200 };
 
 const STATIC_PATHS = [
@@ -21,7 +21,7 @@ const STATIC_PATHS = [
 ];
 const IMAGE_FOLDER = '/api/static/image/';
 
-/** The last write of each cache. Writes wait for each other, so that many at once can't pass its limit. */
+/** The last write to each cache. Writes run one after another, as parallel ones could exceed the limit. */
 const pendingWrites = new Map();
 
 self.addEventListener('install', () => {
@@ -55,7 +55,7 @@ self.addEventListener('message', (event) => {
   }
 });
 
-/** Null for what the network answers as usual. */
+/** Null for requests that aren't cached. */
 function chooseCache({ origin, pathname, searchParams }) {
   if (origin !== self.location.origin) return null;
   if (STATIC_PATHS.some((path) => path.test(pathname))) return STATIC;
@@ -63,7 +63,7 @@ function chooseCache({ origin, pathname, searchParams }) {
   return searchParams.get('thumb') === '1' ? THUMBNAILS : IMAGES;
 }
 
-/** `stored` settles when the copy lies in the cache. */
+/** `stored` settles once the response has been written to the cache. */
 async function respondWithCacheFirst(request, cacheName) {
   let cache = null;
   try {

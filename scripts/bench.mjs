@@ -1,5 +1,5 @@
-// Measures speed: `npm run bench` runs all, `npm run bench -- pack store` only those named.
-// Each benchmark is a module of scripts/bench that exports `run()` and prints what it measured.
+// Measures speed. `npm run bench` runs all benchmarks, `npm run bench -- pack store` only the named ones. Each
+// benchmark is a module in scripts/bench that exports `run()` and prints its results.
 import { readdirSync } from 'node:fs';
 import { ensureBuild } from './setup/build.mjs';
 import { ensurePackages } from './setup/packages.mjs';
@@ -10,7 +10,7 @@ ensurePackages();
 ensureBrowser();
 ensureBuild();
 const { runnerImport } = await import('vite');
-console.info = () => {}; // what the application notes in its log, between the results
+console.info = () => {}; // the application's log would clutter the results
 const names = readdirSync(`${root}/scripts/bench`)
   .filter((file) => file.endsWith('.bench.ts'))
   .map((file) => file.slice(0, -'.bench.ts'.length));

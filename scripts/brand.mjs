@@ -1,4 +1,4 @@
-// Makes the application's own icons and the grain texture from the logo's drawing. Run it after changing the logo:
+// Creates the application's own icons and the grain texture from the logo. Run it after changing the logo:
 //   node scripts/brand.mjs
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import sharp from 'sharp';
@@ -12,7 +12,7 @@ const draw = (viewBox, content) =>
   Buffer.from(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="${viewBox}" width="1024" height="1024">${content}</svg>`,
   );
-/** Up to 64 px: no construction lines, the letter as large as the tile allows. */
+/** For sizes up to 64 px: without construction lines, and with the letter as large as the tile allows. */
 const small = draw(
   '64 64 896 896',
   logo
@@ -20,12 +20,12 @@ const small = draw(
     .replace(part('lines'), '')
     .replace(mark, `<g transform="translate(-102 -102) scale(1.2)">${mark}</g>`),
 );
-/** One colour on nothing: the system tints it. */
+/** Black on a transparent background, for the system to tint. */
 const template = draw('192 192 640 640', mark.replaceAll(/fill="#\w+"/g, 'fill="#000"'));
 
 const png = (drawing, size) => sharp(drawing).resize(size).png({ compressionLevel: 9 }).toBuffer();
 
-/** An ICO file that holds PNGs. */
+/** Packs PNG images into an ICO file. */
 function ico(images) {
   const head = Buffer.alloc(6 + 16 * images.length);
   head.writeUInt16LE(1, 2);
@@ -44,7 +44,7 @@ function ico(images) {
   return Buffer.concat([head, ...images.map((image) => image.data)]);
 }
 
-/** Even noise around middle grey, the same each time. */
+/** Uniform noise around middle grey, identical in each run. */
 function grain(size) {
   let seed = 7;
   const pixels = Uint8Array.from({ length: size * size }, () => {

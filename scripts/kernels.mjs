@@ -1,5 +1,5 @@
-// Compiles the image kernels from AssemblyScript to WebAssembly: `npm run kernels` after a change to their source.
-// The result is kept in the repository, so that builds and tests need no compiler.
+// Compiles the image kernels from AssemblyScript to WebAssembly. Run `npm run kernels` after a change to their source.
+// The result is committed, so that builds and tests need no compiler.
 import { writeFileSync } from 'node:fs';
 import { argv } from 'node:process';
 import { pathToFileURL } from 'node:url';
@@ -8,7 +8,6 @@ import { root } from './setup/root.mjs';
 const folder = `${root}/lib/generator/raster/kernels`;
 export const kernelsFile = `${folder}/kernels.wasm`;
 
-/** The module's bytes. */
 export async function compileKernels() {
   const { default: asc } = await import('assemblyscript/asc');
   let bytes;
@@ -17,7 +16,7 @@ export async function compileKernels() {
       `${folder}/assembly/index.ts`,
       ...['--outFile', 'kernels.wasm', '-O3', '--runtime', 'stub', '--enable', 'simd', '--use', 'abort='],
       ...['--uncheckedBehavior', 'always'],
-      // Vectors pass between functions of the module only.
+      // Silences the warning about exchanging vectors with JavaScript: they pass only between functions of the module.
       ...['--disableWarning', '112'],
     ],
     {

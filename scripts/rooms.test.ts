@@ -12,12 +12,12 @@ const sources = execFileSync('git', ['ls-files', '--cached', '--others', '--excl
   .split('\n')
   .filter((file) => /\.(ts|tsx|mts)$/.test(file));
 
-test('each import leads where its room may go', () => {
+test('each folder imports only from those that it may import', () => {
   expect(sources.length).toBeGreaterThan(500);
   expect(sources.flatMap((file) => findForbiddenImports(root, file))).toEqual([]);
 });
 
-test('no file imports itself through others, not even for a type', () => {
+test('there are no circular imports, not even of types', () => {
   expect(findCircles(root, sources)).toEqual([]);
 
   const folder = mkdtempSync(join(tmpdir(), 'glimbra-circle-'));

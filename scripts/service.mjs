@@ -1,5 +1,5 @@
 // Runs the stand-in for the remote service on port 3000, for `GLIMBRA_DESKTOP_API_TARGET=local npm start`.
-// GLIMBRA_SERVICE_FEED and GLIMBRA_SERVICE_MODELS name the folders it serves updates and model files from.
+// GLIMBRA_SERVICE_FEED and GLIMBRA_SERVICE_MODELS name the folders with the updates and the model files to serve.
 import { ensurePackages } from './setup/packages.mjs';
 
 ensurePackages();

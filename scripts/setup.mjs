@@ -1,4 +1,4 @@
-// Installs packages, the browser and the test programs. `--clean` starts without any installed package.
+// Installs the npm packages, the browser and the programs that tests need. `--clean` removes installed packages first.
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { ensurePackages } from './setup/packages.mjs';

@@ -1,4 +1,4 @@
-// Starts the application; installs and builds first what is missing. The host runs in this same process.
+// Starts the application, after installing and building whatever is missing. The host runs in this process.
 import { ensureBuild } from './setup/build.mjs';
 import { ensurePackages } from './setup/packages.mjs';
 import { ensureBrowser } from './setup/system.mjs';

@@ -1,4 +1,4 @@
-// Runs all tests, after installing and building what they need. Arguments go to the test runner.
+// Runs all tests, after installing and building what they need. Arguments are passed to Vitest.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { ensureBuild } from './setup/build.mjs';

@@ -5,7 +5,7 @@ import { openSignedInService } from './testing/test-service';
 
 const at = await openSignedInService();
 
-/** As somebody in a browser, where the pages have no device. */
+/** Signs in as in a browser, where pages send no device credentials. */
 async function openBrowser(email = 'pro@glimbra.example', password = 'Password1') {
   const browser = new TestClient(at.service.origin, 'browser');
   const answer = await browser.post('/api/auth/sign-in/email', { email, password });
@@ -27,7 +27,7 @@ describe('credentials', () => {
     expect((await openBrowser(undefined, 'Password2')).answer.body.user).toMatchObject({ id: 'user_pro', image: null });
   });
 
-  test('an address changes when the mailed link is opened, and only once', async () => {
+  test('an email address changes when the mailed link is opened, which works only once', async () => {
     const change = { newEmail: 'ada@glimbra.example', callbackURL: `${SERVICE_ORIGIN}/auth/verify-result` };
     const taken = await at.client.post('/api/auth/change-email', { ...change, newEmail: 'free@glimbra.example' });
     expect(taken).toMatchObject({ status: 409, body: { message: 'This email is already in use' } });
@@ -48,7 +48,7 @@ describe('credentials', () => {
     expect(refreshed).toMatchObject({ status: 401, body: { error: 'Desktop device user no longer exists' } });
   });
 
-  test('a passkey signs in when it answers the question it was asked', async () => {
+  test('a passkey signs in with its own challenge, and only once', async () => {
     const answerTo = async (client: TestClient, action: string) => {
       const { body } = await client.post('/api/auth/passkey/options', { action });
       const clientDataJSON = Buffer.from(JSON.stringify({ challenge: body.challenge })).toString('base64url');
@@ -65,7 +65,7 @@ describe('credentials', () => {
   });
 });
 
-test('invitation codes run out, come back when revoked, and let somebody in', async () => {
+test('invitation codes are limited, can be revoked to create others, and allow one sign-up each', async () => {
   const create = () => at.client.post('/api/auth/invitation/create', {});
   const codes = [];
   for (let count = 0; count < 5; count++) codes.push((await create()).body);
@@ -88,7 +88,7 @@ test('invitation codes run out, come back when revoked, and let somebody in', as
 describe('a purchase', () => {
   const verify = async () => (await at.client.get('/api/credits/verify?checkout_id=c1')).body;
 
-  test('is known as soon as it is paid, and paid once', async () => {
+  test('is confirmed as soon as it is paid, and credited only once', async () => {
     expect(await verify()).toEqual({ verified: false, retryAfter: 2000 });
     const { body } = await at.client.post('/api/credits/checkout-handoff', { productId: 'p', checkoutId: 'c1' });
     const page = `${at.service.origin}/checkout?productId=p&checkout_id=c1&handoff=${body.handoffToken}&metadata=${encodeURIComponent('{"packageId":"CREDITS_200"}')}`;
@@ -102,7 +102,7 @@ describe('a purchase', () => {
     expect((await other.get('/api/credits/verify?checkout_id=c1')).body).toEqual({ verified: false, retryAfter: 2000 });
   });
 
-  test('can begin in a browser that is signed in', async () => {
+  test('can start in a signed-in browser', async () => {
     const browser = new TestClient(at.service.origin, 'browser');
     await browser.post('/api/auth/sign-in/email', { email: 'free@glimbra.example', password: 'Password1' });
     const metadata = encodeURIComponent('{"packageId":"CREDITS_50","checkoutId":"c2"}');
@@ -110,13 +110,13 @@ describe('a purchase', () => {
     expect(body.text).toContain('CREDITS_50 for free@glimbra.example');
   });
 
-  test('that was cancelled isn’t waited for', async () => {
+  test('that was cancelled needs no further polling', async () => {
     at.service.pay({ checkoutId: 'c1', outcome: 'cancelled' });
     expect(await verify()).toEqual({ verified: false });
   });
 });
 
-test('transactions are read page by page, and each fits the balance after it', async () => {
+test('transactions are paginated, and match their balances', async () => {
   await at.client.post('/api/ai/vectorize-queue', { sourceImageId: 'up_pro_1' });
   const { body } = await at.client.get('/api/credits/transactions?page=1&pageSize=100');
   const transactions = body.transactions as { amount: number; balanceAfter: number; description: string }[];

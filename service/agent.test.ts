@@ -55,7 +55,7 @@ async function execute(conversationId: unknown, toolCall: ToolCall) {
   return (await post('/api/agent/tools/execute', { toolCall, conversationId, ...selection })).json();
 }
 
-test('a new conversation begins with its id, and ends with a call for two pictures', async () => {
+test('the response to a new conversation starts with its id and ends with a tool call for two pictures', async () => {
   const { events, text, calls, conversationId, isDone } = await chat({ message: 'A friendly rocket' });
   expect(isDone).toBe(true);
   expect(text).toBe('I will draw two versions of that.');
@@ -70,7 +70,7 @@ test('a new conversation begins with its id, and ends with a call for two pictur
   expect(body.conversations).toMatchObject([{ id: conversationId, title: 'A friendly rocket' }, {}, {}]);
 });
 
-test('pictures of a conversation are drawn, listed, edited and drawn only once for a call', async () => {
+test('pictures of a conversation are drawn, listed and edited, and a repeated tool call draws nothing new', async () => {
   const { conversationId, calls } = await chat({ message: 'A friendly rocket' });
   const [call] = calls;
   if (!call) throw new Error('Nothing was called.');
@@ -109,15 +109,15 @@ test('pictures of a conversation are drawn, listed, edited and drawn only once f
   });
 });
 
-describe('results', () => {
-  test('are answered with a sentence, and count once', async () => {
+describe('tool results', () => {
+  test('get a sentence as response, and are ignored when repeated', async () => {
     const { conversationId, calls } = await chat({ message: 'Another background please' });
     expect(calls).toMatchObject([{ name: 'modify_background' }]);
     expect((await answer(conversationId, calls, { success: true })).text).toContain('modify background');
     expect((await answer(conversationId, calls, { success: true })).text).toBe('');
   });
 
-  test('bring the next link of a chain, six in all', async () => {
+  test('trigger the next call of a chain, six in all', async () => {
     let turn = await chat({ message: '#chain' });
     const { conversationId } = turn;
     let count = 0;
@@ -125,7 +125,7 @@ describe('results', () => {
     expect(count).toBe(6);
   });
 
-  test('of an estimate bring the order for just that price', async () => {
+  test('of an estimate trigger an order limited to that price', async () => {
     const { conversationId, calls } = await chat({ message: 'Make a set', workspace: 'iconset' });
     expect(calls).toMatchObject([{ name: 'iconset_generate', arguments: { action: 'estimate' } }]);
     const next = await answer(conversationId, calls, { success: true, result: { totalCredits: 120 } });
@@ -133,7 +133,7 @@ describe('results', () => {
   });
 });
 
-test('a turn that the client leaves keeps its text but not its calls', async () => {
+test('a turn that the client aborts keeps its text but not its tool calls', async () => {
   const leaving = new AbortController();
   const response = await fetch(`${at.service.origin}/api/agent/chat`, {
     method: 'POST',
@@ -162,13 +162,13 @@ test.for<[string, object | null, boolean]>([
   ['#loop', { type: 'error', code: 'model_loop_detected' }, true],
   ['#blocked', { type: 'blocked' }, true],
   ['#cut', null, false],
-])('fails as told by %s', async ([message, event, isDone]) => {
+])('the message %s makes the turn fail accordingly', async ([message, event, isDone]) => {
   const heard = await chat({ message });
   expect(heard.isDone).toBe(isDone);
   if (event) expect(heard.events.at(-1)).toMatchObject(event);
 });
 
-test('refuses an old token, and more than the day allows', async () => {
+test('refuses an expired token, and requests beyond the daily limit', async () => {
   const message = { message: 'Hello', workspace: 'app-icon', language: 'en', interactionSource: 'message' };
   at.service.setDailyLimit({ remaining: 0 });
   const limited = await post('/api/agent/chat', message);

@@ -1,4 +1,4 @@
-// What tests do to the service, from within their process or by POST /test/<name>.
+// Controls the service from tests, either from within the same process or by POST /test/<name>.
 import type { Interference, PlannedAnswer, PlannedDelay } from './server/interference';
 import type { JobSockets, SocketDrop } from './server/job-sockets';
 import type { LoggedRequest, RequestLog } from './server/request-log';
@@ -7,12 +7,12 @@ import type { Mail } from './state/outbox';
 import type { ServiceState } from './state/service-state';
 
 interface AccountChoice {
-  /** Else the account that signed in last. */
+  /** By default, the account that signed in last. */
   readonly email?: string;
 }
 
 export interface JobEnd extends AccountChoice {
-  /** Else the oldest running job. */
+  /** By default, the oldest running job. */
   readonly jobId?: string;
   readonly predictionId?: string;
   readonly status: PredictionEnd | 'cancelled';
@@ -26,34 +26,33 @@ export interface PaymentEnd extends AccountChoice {
 }
 
 export interface ServiceHandles {
-  /** The next matching requests get this answer. They have no other effect unless it says so. */
+  /** Answers the next matching requests with this response. They have no other effect unless `afterEffect` is set. */
   answerNext(answer: PlannedAnswer): void;
   delay(delay: PlannedDelay): void;
   /** Completes the newest open sign-in of the application, or else the next one. */
   signIn(choice?: AccountChoice): void;
-  /** The cookies end; with the flag the device credentials too. */
+  /** Expires the account's session cookies, and with `credential` also the credentials of its devices. */
   expireSession(options?: AccountChoice & { readonly credential?: boolean }): void;
-  /** As if from another device. Without an id, the account's last used device. */
+  /** Revokes a device as if from another one. By default, the account's last used device. */
   revokeDevice(options?: AccountChoice & { readonly deviceId?: string }): void;
   requireVersion(policy: { readonly minimumVersion: string | null; readonly announce?: boolean }): void;
-  /** Jobs stay in `processing` until told. */
+  /** Keeps all jobs in `processing` while `hold` is true. */
   holdJobs(options: { readonly hold: boolean }): void;
   endJob(end: JobEnd): Promise<void>;
   dropSocket(drop?: AccountChoice & SocketDrop): void;
   setCredits(options: AccountChoice & { readonly credits: number }): void;
-  /** In the catalogue too, from now on. */
+  /** Changes the price of a model, also in the catalogue. */
   setPrice(price: { readonly model: string; readonly costMultiplier: number }): void;
-  /** As if on the checkout page, of a package of 200 credits unless another is named. */
+  /** Pays or cancels a checkout as if on its page. The default package has 200 credits. */
   pay(payment: PaymentEnd): void;
-  /** The next request of the agent is told to renew its token. */
+  /** Makes the agent's next request fail with an expired token. */
   expireAgentToken(): void;
-  /** How often the account may still talk to the agent today. */
+  /** Sets the number of interactions with the agent that the account has left today. */
   setDailyLimit(options: AccountChoice & { readonly remaining: number }): void;
-  /** What would have been mailed, oldest first. */
+  /** The emails that the service would have sent, oldest first. */
   outbox(): readonly Mail[];
-  /** What came in, oldest first. */
+  /** The requests that the service has received, oldest first. */
   requests(filter?: { readonly path?: string }): LoggedRequest[];
-  /** Everything as at the start. */
   reset(): void;
 }
 

@@ -42,7 +42,7 @@ describe('a revision', () => {
     return { first, second };
   }
 
-  test('that adds icons takes the present sheets along, once', async () => {
+  test('that adds icons copies the existing sheets, but only once', async () => {
     const { first } = await orderSet();
     const revision = { revision: { setId: 'set_1', sourceId: first.id, kind: 'append' } };
     await order(sheetSpec(['rain'], { ...batch('set_2', 3, 5), ...revision }));
@@ -58,7 +58,7 @@ describe('a revision', () => {
     expect(await list('&collection=set_1')).toHaveLength(3);
   });
 
-  test('of one sheet leaves that sheet behind, and what replaced parts of it', async () => {
+  test('of one sheet copies neither that sheet nor replacements of its icons', async () => {
     const { first } = await orderSet();
     const revision = { revision: { setId: 'set_1', sourceId: first.id, kind: 'batch' } };
     await order(sheetSpec(['sunrise', 'sunset'], { ...batch('set_2', 0, 3), ...revision }));
@@ -66,7 +66,7 @@ describe('a revision', () => {
   });
 });
 
-test('edits are merged cell by cell and field by field', async () => {
+test('edits are merged by cell and by field', async () => {
   const { id: materialId } = await order(sheetSpec(['sun', 'moon']));
   const edit = (edits: object) => at.client.post('/api/iconset/items', { materialId, edits });
   await edit({ 0: { name: 'day' }, 1: { deleted: true } });
@@ -77,7 +77,7 @@ test('edits are merged cell by cell and field by field', async () => {
   expect((await at.client.get('/api/iconset/items?materialId=gone')).body.error).toBe('Iconset not found');
 });
 
-test('only sheets that were deleted are said to be gone', async () => {
+test('only deleted sheets are reported as removed', async () => {
   const { id } = await order(sheetSpec(['sun']));
   const { id: kept } = await order(sheetSpec(['moon']));
   await at.client.ask('DELETE', `/api/ai/generate?id=${id}`);
@@ -85,7 +85,7 @@ test('only sheets that were deleted are said to be gone', async () => {
   expect(body).toMatchObject({ removedIds: [id], checkedMaterials: [{ id: kept }], pagination: { total: 1 } });
 });
 
-test('a failed sheet stays listed until its place is tried again', async () => {
+test('a failed sheet stays listed until it is ordered again', async () => {
   const spec = sheetSpec(['sun'], { batch: { id: 'set_1', offset: 0, total: 1 } });
   const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons #block', iconSet: spec });
   const failed = async () => (await at.client.get('/api/ai/results?workspace=iconset')).body.failedJobs;
@@ -97,7 +97,7 @@ test('a failed sheet stays listed until its place is tried again', async () => {
   expect(await failed()).toEqual([]);
 });
 
-test('a cursor keeps its place when sheets are added', async () => {
+test('a cursor stays valid when sheets are added', async () => {
   for (const icon of ['sun', 'moon', 'star']) await order(sheetSpec([icon]));
   const { body } = await at.client.get('/api/ai/results?workspace=iconset&limit=1&includeJobs=false');
   expect(body).not.toHaveProperty('failedJobs');

@@ -16,7 +16,7 @@ async function uploadTemporary(): Promise<string> {
   return String((await at.client.post('/api/upload', form)).body.r2Key);
 }
 
-test('edits of a picture make a set that begins with it', async () => {
+test('edits of a picture form a set that starts with the original', async () => {
   const first = await at.client.post('/api/ai/edit-queue', { prompt: 'In blue', referenceImageId: 'up_pro_1' });
   const { editSetId } = first.body;
   expect(first.body).toMatchObject({ iterationIdx: 1, creditsReserved: expect.any(Number) });
@@ -33,7 +33,7 @@ test('edits of a picture make a set that begins with it', async () => {
   ]);
 });
 
-test('a picture that only the device knows is edited, enlarged and taken apart by its own id', async () => {
+test('a picture that exists only on the device can be edited, upscaled and segmented by its local id', async () => {
   const key = await uploadTemporary();
   const source = { sourceImageId: 'mat_1', sourceImageR2Key: key };
   const edit = { prompt: 'In blue', referenceImageR2Key: key, sourceImageId: 'mat_1' };
@@ -57,7 +57,7 @@ test('a picture that only the device knows is edited, enlarged and taken apart b
   expect(layers.layers).toMatchObject([{ displayOrder: 0 }, { displayOrder: 1 }, { displayOrder: 2 }]);
 });
 
-test('layers are sorted, hidden and put together again', async () => {
+test('layers can be reordered, hidden and composited', async () => {
   const { body } = await at.client.post('/api/ai/segment-queue', { sourceImageId: 'up_pro_2' });
   await finish(body);
   const address = `/api/ai/segment-set?setId=${body.setId}`;
@@ -92,7 +92,7 @@ test('layers are sorted, hidden and put together again', async () => {
   expect((await at.client.get('/api/ai/results?limit=1')).body.results).toMatchObject([{ id: composite.imageId }]);
 });
 
-test('a traced picture is a vector image under the vectors’ address', async () => {
+test('a vectorized picture is an SVG file under `ai-vectorized`', async () => {
   const { url } = await finish((await at.client.post('/api/ai/vectorize-queue', { sourceImageId: 'ai_pro_1' })).body);
   expect(url).toMatch(/^\/api\/static\/image\/ai-vectorized\/[\w-]+\.svg$/);
   const response = await at.client.fetch('GET', `${url}?thumb=1`);
@@ -130,7 +130,7 @@ test.for<[string, string, object, number, object]>([
   expect((await at.client.get('/api/credits/balance')).body.credits).toBe(4);
 });
 
-test('refuses more than 20 pictures at once, and old versions', async () => {
+test('refuses more than 20 pictures at once, and outdated versions of the application', async () => {
   at.service.holdJobs({ hold: true });
   const order = { prompt: 'A leaf', numImages: 10 };
   await at.client.post('/api/ai/queue', order);
@@ -155,7 +155,7 @@ test.each([
   ['vectorize-queue', { sourceImageId: 'up_pro_1' }],
   ['upscale-queue', { sourceImageId: 'up_pro_1' }],
   ['segment-queue', { sourceImageId: 'up_pro_1' }],
-])('an order at /api/ai/%s costs no more than was agreed, and a repeated one nothing', async (path, order) => {
+])('an order at /api/ai/%s never exceeds its price limit, and a repeated one costs nothing', async (path, order) => {
   const send = (more: object) => at.client.post(`/api/ai/${path}`, { ...order, requestId: 'once', ...more });
   expect(await send({ maxCredits: 0 })).toMatchObject({ status: 409, body: { code: 'price_changed' } });
   at.service.answerNext({ path: `/api/ai/${path}`, status: 502, afterEffect: true });

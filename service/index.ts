@@ -28,7 +28,7 @@ import { RequestLog } from './server/request-log';
 import { type ServiceOptions, ServiceState } from './state/service-state';
 
 export interface StartOptions extends Partial<ServiceOptions> {
-  /** Any free one without. */
+  /** Any free port by default. */
   readonly port?: number;
 }
 

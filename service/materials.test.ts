@@ -18,7 +18,7 @@ async function upload(bytes: Buffer, fields: Record<string, string> = {}) {
   return at.client.post('/api/upload', form);
 }
 
-test('an upload is found by its bytes, served to its owner only, and takes its exports with it', async () => {
+test('an upload is found by its hash, served to its owner only, and deleted together with its exports', async () => {
   const bytes = await drawRed();
   const fileHash = createHash('sha256').update(bytes).digest('hex');
   expect((await at.client.get(`/api/upload/by-hash?hash=${fileHash}`)).body).toEqual({ found: false });
@@ -57,7 +57,7 @@ test('an upload is found by its bytes, served to its owner only, and takes its e
   expect(await readNewest()).not.toMatchObject({ displayName: 'Red icons' });
 });
 
-test('an AI image keeps what is known of its making, in one order', async () => {
+test('an AI image keeps its generation metadata, with the fields in a fixed order', async () => {
   const generationMeta = JSON.stringify({ styles: ['flat'], subUsage: null, usage: 'app', userDescription: 'Red' });
   const details = { materialKind: 'ai', prompt: 'Red square', model: 'm', provider: 'desktop', generationMeta };
   const { body } = await upload(await drawRed(), details);
@@ -70,7 +70,7 @@ test('an AI image keeps what is known of its making, in one order', async () => 
   );
 });
 
-test('refuses what is no picture', async () => {
+test('refuses a file that isn’t an image', async () => {
   expect((await upload(Buffer.from('text'))).status).toBe(415);
 });
 
@@ -80,6 +80,6 @@ test('the last used materials come first', async () => {
   expect(body.materials).toMatchObject([{ id: 'up_pro_1', type: 'uploaded' }, { type: 'ai' }]);
 });
 
-test('past the end a list is empty, but its total true', async () => {
+test('a page past the end is empty, but has the correct total', async () => {
   expect((await at.client.get('/api/materials/all?offset=500')).body).toEqual({ materials: [], total: 96 });
 });

@@ -19,7 +19,7 @@ const refresh = () =>
   client.post('/api/auth/desktop/refresh-session', { deviceId: client.deviceId, credential: client.credential });
 
 describe('signing in', () => {
-  test('goes from an intent over the browser to a device with a session', async () => {
+  test('opens an intent, completes it in the browser, and registers a device with a session', async () => {
     const device = { deviceName: 'host (linux)', platform: 'linux' };
     const { body: intent } = await client.post('/api/auth/desktop/login-intent', device);
     const askStatus = () => client.post('/api/auth/desktop/login-intent-status', intent);
@@ -45,7 +45,7 @@ describe('signing in', () => {
     expect((await client.get('/api/credits/balance')).body).toMatchObject({ credits: 500, freeCredits: 500 });
   });
 
-  test('can be asked for before the application begins', async () => {
+  test('can be completed in advance by a test', async () => {
     service.signIn({ email: 'empty@glimbra.example' });
     const { body: intent } = await client.post('/api/auth/desktop/login-intent', {
       deviceName: 'a',
@@ -54,7 +54,7 @@ describe('signing in', () => {
     expect((await client.post('/api/auth/desktop/login-intent-status', intent)).body).toEqual({ status: 'completed' });
   });
 
-  test('outlives a restart of the service', async () => {
+  test('survives a restart of the service', async () => {
     await client.signIn();
     service.reset();
     expect((await client.get('/api/credits/balance')).body).toEqual({
@@ -66,7 +66,7 @@ describe('signing in', () => {
   });
 });
 
-test('a session ends with its device, and its device alone hears why', async () => {
+test('revoking a device ends only its session, and tells the device the reason', async () => {
   await client.signIn();
   const other = new TestClient(service.origin);
   await other.signIn();
@@ -89,7 +89,7 @@ test.for<[string, Record<string, string>, number]>([
   expect((await client.ask('GET', '/api/auth/config', undefined, headers)).status).toBe(status);
 });
 
-test('misbehaves as it is told', async () => {
+test('fails as a test demands, and logs requests without secrets', async () => {
   await client.signIn();
   service.answerNext({ path: '/api/user/profile', status: 500, body: { error: 'Broken' } });
   const rename = () => client.ask('PATCH', '/api/user/profile', { name: ' Ada ' });

@@ -1,4 +1,4 @@
-// What the page knows of the signed-in user, while answers are late and users change.
+// The stores of the signed-in user, with delayed responses and changing users.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
@@ -14,7 +14,7 @@ const plan = useSubscriptionStore.getState;
 
 const signIn = (userId: string | null) => session().setSession(userId === null ? null : sampleSession(userId));
 
-/** The service answers each request when the test says so. */
+/** A service whose requests stay pending until the test calls `answer`. */
 function installService() {
   const waiting: PromiseWithResolvers<RemoteApiResponse>[] = [];
   const host = installFakeBridge({
@@ -62,7 +62,7 @@ test('a session of the same user changes nothing, whatever its token', () => {
   expect(session()).toMatchObject({ session: null, hasInitialized: true, isPending: false });
 });
 
-test('one request serves all who ask for the same user', async () => {
+test('concurrent callers share one request for the same user', async () => {
   const service = installService();
   signIn('ada');
   const both = [credits().fetchBalance(), credits().fetchBalance('ada')];
@@ -73,22 +73,22 @@ test('one request serves all who ask for the same user', async () => {
   expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
 });
 
-test('an answer that is older than an order or a purchase is not believed', async () => {
+test('a response that is older than an order or a purchase is discarded', async () => {
   const service = installService();
   signIn('ada');
   const request = credits().fetchBalance();
   await vi.waitFor(() => expect(service.requests()).toHaveLength(1));
-  credits().setBalance(800); // the order's own answer
+  credits().setBalance(800); // from the response to an order
   await service.answer({ credits: 1250 });
   await vi.waitFor(() => expect(service.requests()).toHaveLength(2));
-  credits().invalidate(); // something was bought
+  credits().invalidate(); // after a purchase
   await service.answer({ credits: 800 });
   await service.answer({ credits: 20_800 });
   await request;
   expect(credits().balance).toBe(20_800);
 });
 
-test('a failure keeps the balance that is known; without one it is told', async () => {
+test('a failure keeps a known balance, and is reported only without one', async () => {
   const service = installService();
   signIn('ada');
   const first = credits().fetchBalance();
@@ -102,7 +102,7 @@ test('a failure keeps the balance that is known; without one it is told', async 
   expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
 });
 
-test('after a failure the balance is read again', async () => {
+test('the balance is requested again after a failure', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const service = installService();
   signIn('ada');
@@ -116,7 +116,7 @@ test('after a failure the balance is read again', async () => {
   expect(service.requests()).toHaveLength(2);
 });
 
-test('a failure that says nothing is told in our words', async () => {
+test('a failure without a message gets a default one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   installFakeBridge({ 'app.getStatus': sampleStatus(), 'api.request': () => Promise.reject('odd') });
   await Promise.all([credits().fetchBalance(), plan().fetchSubscription()]);
@@ -127,7 +127,7 @@ test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
   ['an answer', { credits: 7, subscription: { tier: 100, status: 'active' } }],
   ['"not signed in"', '', 401],
   ['a failure', '', 500],
-])('%s for a former user changes nothing of the new one', async (_, data, status) => {
+])('%s for the previous user changes nothing for the new one', async (_, data, status) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const service = installService();
   signIn('ada');
@@ -143,7 +143,7 @@ test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
   expect(plan()).toMatchObject({ subscription: { tier: 300 }, isLoading: false, error: null });
 });
 
-test('who leaves takes the balance and the plan along, and a guest keeps nothing of theirs', async () => {
+test('balance and subscription are cleared when another user signs in', async () => {
   installService();
   signIn('ada');
   credits().setBalance(900);
@@ -152,7 +152,7 @@ test('who leaves takes the balance and the plan along, and a guest keeps nothing
   expect([credits().balance, plan().subscription]).toEqual([null, null]);
 });
 
-test('a dropped answer ends the loading mark, unless the new user is being asked for', async () => {
+test('a discarded response ends the loading state, unless a request for the new user is in flight', async () => {
   const service = installService();
   signIn('ada');
   const first = credits().fetchBalance();
@@ -169,7 +169,7 @@ test('a dropped answer ends the loading mark, unless the new user is being asked
   expect(credits()).toMatchObject({ balance: null, isLoading: false });
 });
 
-test('a guest has neither credits nor a plan, and that is no failure; a plan that can not be read is gone', async () => {
+test('a guest has neither credits nor a subscription, without an error; a failed request clears the subscription', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const service = installService();
   const asGuest = [credits().fetchBalance(), plan().fetchSubscription()];

@@ -13,7 +13,7 @@ const group = (id: string, groupIndex: number, ...images: string[]) =>
     { id, groupIndex },
   );
 
-it('keeps a call once that comes twice, wherever it is written', () => {
+it('drops repeated tool calls from added and replaced messages', () => {
   const call = (id: string, value: number) => ({ id, name: 'adjust_brightness', arguments: { value } });
   const message: AgentMessage = {
     id: 'm',
@@ -26,7 +26,7 @@ it('keeps a call once that comes twice, wherever it is written', () => {
   for (const { toolCalls } of store().messages) expect(toolCalls).toEqual([call('a', 1), call('', 3), call('', 4)]);
 });
 
-it('counts each change of the conversation, and only those', () => {
+it('increases the epoch only when the conversation changes', () => {
   const before = store().conversationEpoch;
   store().requestImageReference('image');
   store().setCurrentConversationId('one');
@@ -36,7 +36,7 @@ it('counts each change of the conversation, and only those', () => {
   expect(store()).toMatchObject({ conversationEpoch: before + 2, currentConversationId: null });
 });
 
-it('puts a changed conversation first, and ignores one it does not know', () => {
+it('moves a changed conversation to the front, and ignores an unknown one', () => {
   const conversations = ['a', 'b'].map((id) => ({ id, title: id, updatedAt: '' }));
   store().setConversations(conversations);
   store().updateConversation('c', { title: 'C' });
@@ -45,7 +45,7 @@ it('puts a changed conversation first, and ignores one it does not know', () => 
   expect(store().conversations.map(({ title }) => title)).toEqual(['B', 'a']);
 });
 
-it('drops the chosen image only when another group or iteration is chosen', () => {
+it('clears the selected image only when another group or iteration is selected', () => {
   store().setMaterialGroups([group('g', 0, 'a'), group('h', 1, 'b')]);
   store().setSelectedIterationIndex(1);
   store().setSelectedImageId('a');
@@ -55,7 +55,7 @@ it('drops the chosen image only when another group or iteration is chosen', () =
   expect(store()).toMatchObject({ selectedIterationIndex: 0, selectedImageId: null });
 });
 
-it('lists an image of two groups once, with its first place', () => {
+it('lists an image that is in two groups only once, in the first group', () => {
   const images = listConversationImages([group('g', 0, 'a', ''), group('h', 1, 'a', 'b')]);
   expect(images.map(({ aiImageId, groupIndex }) => [aiImageId, groupIndex])).toEqual([
     ['a', 0],

@@ -1,4 +1,4 @@
-/** What the agent's page knows of its conversations. It lives in memory only, as long as the page's layout. */
+/** The state of the agent's page. It is kept in memory only, for as long as the page's layout is mounted. */
 import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
 import type { AgentCard } from '@/lib/agent/cards';
@@ -17,7 +17,7 @@ import type {
 
 interface AgentState {
   readonly currentConversationId: string | null;
-  /** Grows whenever another conversation is shown: who waits for something compares it. */
+  /** Increases when another conversation is opened, so that pending work can detect that it is stale. */
   readonly conversationEpoch: number;
   /** Newest first. */
   readonly conversations: readonly AgentConversation[];
@@ -25,20 +25,20 @@ interface AgentState {
   readonly messages: readonly AgentMessage[];
   readonly messagesLoading: boolean;
   readonly isStreaming: boolean;
-  /** The text and the calls of the turn that streams. */
+  /** The text and the tool calls of the turn that is being streamed. */
   readonly streamingContent: string;
   readonly streamingToolCalls: readonly AgentToolCall[];
   readonly pendingToolCalls: readonly AgentToolCall[];
   readonly executingToolIds: ReadonlySet<string>;
-  /** Asks the user something. */
+  /** The tool call whose card is waiting for the user's answer. */
   readonly pendingCardToolCall: AgentToolCall | null;
-  /** A card out of the agent's text, or one for a payment. */
+  /** A card from the agent's text, or one that offers a payment. */
   readonly activeCard: AgentCard | null;
-  /** By the id of the tool call. */
+  /** Keyed by the id of the tool call. */
   readonly aiToolExecutions: ReadonlyMap<string, AiToolExecution>;
   readonly materialGroups: readonly AgentMaterialGroup[];
   readonly workspace: AgentWorkspace;
-  /** Positions in the lists. */
+  /** Indices into `materialGroups` and the group's iterations. */
   readonly selectedGroupIndex: number;
   readonly selectedIterationIndex: number;
   readonly selectedImageId: string | null;
@@ -47,14 +47,14 @@ interface AgentState {
   readonly composerRequest: AgentComposerRequest | null;
   readonly isSidebarOpen: boolean;
   readonly isPreviewCollapsed: boolean;
-  /** Concerns the whole conversation, such as one that couldn't be loaded. */
+  /** An error of the whole conversation, for example when it couldn't be loaded. */
   readonly error: string | null;
 }
 
 type Setter<Field extends keyof AgentState> = (value: AgentState[Field]) => void;
 
 interface AgentActions {
-  /** Shows the preview too. */
+  /** Also expands the preview. */
   setWorkspace: Setter<'workspace'>;
   setCurrentConversationId: Setter<'currentConversationId'>;
   setConversations: Setter<'conversations'>;
@@ -74,7 +74,7 @@ interface AgentActions {
   clearStreamingContent: () => void;
   addStreamingToolCall: (call: AgentToolCall) => void;
   clearStreamingToolCalls: () => void;
-  /** Makes a message of the streamed text and calls. */
+  /** Turns the streamed text and tool calls into a message. */
   finalizeStreamingMessage: () => void;
 
   addPendingToolCall: (call: AgentToolCall) => void;
@@ -113,7 +113,7 @@ interface AgentActions {
   clearError: () => void;
 
   resetAgent: () => void;
-  /** For a new conversation: the list, the workspace and the panels stay. */
+  /** Starts a new conversation. The list of conversations, the workspace and the panels stay unchanged. */
   resetConversation: () => void;
 }
 
@@ -294,14 +294,13 @@ export const useAgentStore = create<AgentState & AgentActions>()(
   })),
 );
 
-/** The iteration whose images the preview shows. */
 export const useCurrentAgentIteration = (): AgentMaterialIteration | null =>
   useAgentStore(
     ({ materialGroups, selectedGroupIndex, selectedIterationIndex }) =>
       materialGroups[selectedGroupIndex]?.iterations[selectedIterationIndex] ?? null,
   );
 
-/** The first one until another is chosen. */
+/** The selected image, or the first one by default. */
 export function useSelectedAgentImage(): AgentMaterialImage | null {
   const images = useCurrentAgentIteration()?.images ?? [];
   const selectedImageId = useAgentStore((state) => state.selectedImageId);
@@ -319,7 +318,7 @@ function changeById<Entry extends { readonly id: string }>(
 const withUniqueCalls = (message: AgentMessage): AgentMessage =>
   message.toolCalls ? { ...message, toolCalls: keepUniqueCalls(message.toolCalls) } : message;
 
-/** A call may come twice: the first one stays. */
+/** Removes repeated calls, as the service may send a call twice. */
 function keepUniqueCalls(calls: readonly AgentToolCall[]): readonly AgentToolCall[] {
   const seen = new Set<string>();
   return calls.filter(({ id, name, arguments: args }) => {

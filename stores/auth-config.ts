@@ -1,4 +1,4 @@
-/** Which ways to sign in the service offers. The same for every user. */
+/** The sign-in methods that the service offers. They are the same for all users. */
 import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { errorMessage } from '@/desktop/shared/data';
@@ -24,9 +24,9 @@ interface AuthConfigState {
 }
 
 interface AuthConfigActions {
-  /** Asks the service once. Never rejects. */
+  /** Requests the configuration unless it is known. Never rejects. */
   fetchConfig: () => Promise<void>;
-  /** Takes a built-in or delivered configuration, unless there is one. */
+  /** Sets a configuration that came with the page, unless one is known. */
   hydrateFromSSR: (config: AuthConfig) => void;
   reset: () => void;
 }
@@ -53,7 +53,7 @@ export const useAuthConfigStore = create<AuthConfigState & AuthConfigActions>()(
   reset: () => set(START),
 }));
 
-/** What the answer leaves out is off. */
+/** Options that the response leaves out are off. */
 function readAuthConfig(answer: unknown): AuthConfig {
   const isOn = (...path: readonly string[]) =>
     path.reduce<unknown>((value, key) => (isRecord(value) ? value[key] : undefined), answer) === true;

@@ -1,7 +1,7 @@
-/** How far signing in by the browser has come. It lasts for minutes, and outlives the screen on which it began. */
+/** The progress of a sign-in in the browser. It can take minutes, and outlasts the screen that started it. */
 import { create } from 'zustand';
 
-/** While "waiting", the browser is open and the user is busy there, or has closed its page. */
+/** "waiting" means that the browser has opened. The user may be signing in there, or may have closed the page. */
 export type BrowserSignInPhase = 'idle' | 'opening' | 'waiting';
 
 export const useBrowserSignInPhase = create<BrowserSignInPhase>()(() => 'idle');

@@ -1,4 +1,3 @@
-/** The signed-in user's credits, in hundredths. */
 import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { errorMessage } from '@/desktop/shared/data';
@@ -7,9 +6,9 @@ import { getSessionUserId, onSessionUserLeave } from './session';
 import { createUserRequest } from './user-request';
 
 interface CreditsState {
-  /** Null while it isn't known, and when nobody is signed in. */
+  /** In hundredths of a credit. Null until it is known, and for guests. */
   readonly balance: number | null;
-  /** Only while there is no balance to show meanwhile. */
+  /** Set only while a request is in flight and no earlier balance can be shown. */
   readonly isLoading: boolean;
   /** Milliseconds since 1970. */
   readonly lastUpdated: number | null;
@@ -21,9 +20,9 @@ interface CreditsActions {
   adjustBalance: (delta: number) => void;
   setIsLoading: (isLoading: boolean) => void;
   setError: (error: string | null) => void;
-  /** Never rejects, and is repeated after a failure. Without a user it asks for the one who is signed in. */
+  /** Requests the balance, by default for the signed-in user. Never rejects, and retries after a failure. */
   fetchBalance: (userId?: string | null) => Promise<void>;
-  /** The balance stays, but no longer counts as fresh. */
+  /** Marks the balance as stale, but keeps it. */
   invalidate: () => void;
   reset: () => void;
 }
@@ -68,7 +67,7 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
 
 onSessionUserLeave(() => useCreditsStore.getState().reset());
 
-/** The last one is repeated. */
+/** The last delay applies to all further retries. */
 const RETRY_DELAYS_MS = [3000, 15_000, 60_000, 300_000];
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 let failures = 0;
@@ -88,7 +87,7 @@ function known(balance: number | null): CreditsState {
   return { balance, isLoading: false, lastUpdated: Date.now(), error: null };
 }
 
-/** An order or a purchase that came after the question may be missing in the answer: then it is asked again. */
+/** Repeats the request if the balance has changed meanwhile, as the response may lack the latest order or purchase. */
 async function loadNewestBalance(getLastUpdate: () => number | null): Promise<number | null> {
   const userId = getSessionUserId();
   const lastUpdate = getLastUpdate();

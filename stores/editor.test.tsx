@@ -17,12 +17,12 @@ test.each<[change: string, run: () => void, marks: boolean]>([
   ['several presets', () => editor().setSelectedPresets(['ios']), false],
   ['export choices', () => editor().updateExportOptions({ scales: [1, 2] }), false],
   ['an image', () => editor().setUploadedImages([image]), false],
-])('changing %s: unsaved changes?', (_, run, marks) => {
+])('whether changing %s sets `hasUnsavedChanges`', (_, run, marks) => {
   run();
   expect(editor().hasUnsavedChanges).toBe(marks);
 });
 
-test('changes replace what they touch and keep the rest', () => {
+test('changes affect only their own fields', () => {
   const before = editor().processingOptions;
   editor().updateShadow({ blur: 3 });
   editor().updateExportOptions({ formats: ['webp'] });
@@ -48,7 +48,7 @@ test('changes replace what they touch and keep the rest', () => {
   expect(editor()).toMatchObject({ processingOptions: defaults, selectedPresets: [], hasUnsavedChanges: false });
 });
 
-test('an icon can be exported when it has a picture and a platform, and no export runs', async () => {
+test('an icon can be exported when it has an image and a platform, and no export is running', async () => {
   const { result, act } = await renderHook(() => [useCurrentPreviewUrl(), useCanExport()]);
   await act(() => editor().setSelectedPresets(['ios']));
   expect(result.current).toEqual([null, false]);

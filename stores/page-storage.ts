@@ -1,4 +1,4 @@
-/** Whether the browser has no room left for what a page without a host would keep. */
+/** Whether the browser's storage is full, in which pages without a host keep their data. */
 import { create } from 'zustand';
 
 export const usePageStorageStore = create<{ readonly isFull: boolean }>(() => ({ isFull: false }));

@@ -31,13 +31,13 @@ test.each([
     ['a', 'b'],
     ['r', 'a', 'b'],
   ],
-])('in %j the result r takes the place of s', (before, after) => {
+])('in the cards %j, the result r replaces the placeholder s', (before, after) => {
   generator().setResults(cards(...before));
   generator().replaceSkeletonWithResult('s', { id: 'r', url: 'r.png' });
   expect(idsOf(generator().results)).toEqual(after);
 });
 
-test('what went wrong for one user is no business of the next', () => {
+test('an error of the editor is cleared when its user leaves', () => {
   const { setSession } = useSessionStore.getState();
   setSession(sampleSession('ada'));
   useEditorStore.getState().setError('No space left for /home/ada/icon.png');
@@ -45,7 +45,7 @@ test('what went wrong for one user is no business of the next', () => {
   expect(useEditorStore.getState().error).toBeNull();
 });
 
-test('the first cooldown that is over ends all', () => {
+test('the first cooldown to finish ends all of them', () => {
   vi.useFakeTimers();
   generator().startCooldown(500);
   generator().startCooldown();
@@ -56,7 +56,7 @@ test('the first cooldown that is over ends all', () => {
   vi.useRealTimers();
 });
 
-test('materials stand in the list of their type and in the list of all', () => {
+test('a material is in the list of its type and in the list of all materials', () => {
   library().addMaterial(material('a'), 'ai');
   library().addMaterial(material('b'), 'uploaded');
   library().appendAIImages([material('a'), material('c')]);

@@ -1,4 +1,4 @@
-/** Files that were brought in as images and are none. Whoever notices says so here, and the page tells the user once. */
+/** Files that were imported as images but aren't any. Imports report them here, and the page tells the user once. */
 import { create } from 'zustand';
 import type { RefusedImage } from '@/lib/utils/image/image-refusal';
 

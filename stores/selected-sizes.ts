@@ -1,4 +1,4 @@
-/** The chosen sizes as lists, for files and records; the editor keeps them as sets. */
+/** Converts the selected sizes between the editor's sets and the lists in files and records. */
 import type { SelectedSizes } from '@/stores/editor';
 
 export type SelectedSizeLists = Readonly<Record<string, readonly string[]>>;

@@ -1,4 +1,3 @@
-/** The signed-in user's plan. */
 import { create } from 'zustand';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { errorMessage } from '@/desktop/shared/data';
@@ -6,11 +5,11 @@ import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId, onSessionUserLeave } from './session';
 import { createUserRequest } from './user-request';
 
-/** As the service sends it, with more fields than the pages read. */
+/** The service's record, which may contain more fields than these. */
 export interface SubscriptionRecord {
   /** 0, 100, 200 or 300. */
   readonly tier: number;
-  /** "active" while it runs. */
+  /** "active" for a current subscription. */
   readonly status: string;
 }
 
@@ -18,7 +17,7 @@ interface SubscriptionState {
   readonly subscription: SubscriptionRecord | null;
   readonly isLoading: boolean;
   readonly error: string | null;
-  /** The user to whom the record belongs. */
+  /** The user to whom `subscription` belongs. */
   readonly lastFetchedUserId: string | null;
   /** Milliseconds since 1970. */
   readonly lastUpdated: number | null;
@@ -26,9 +25,9 @@ interface SubscriptionState {
 }
 
 interface SubscriptionActions {
-  /** Never rejects. Without a user it asks for the one who is signed in. */
+  /** Requests the subscription, by default for the signed-in user. Never rejects. */
   fetchSubscription: (userId?: string | null) => Promise<void>;
-  /** Takes what came with the page, unless something was fetched for this user already. */
+  /** Sets the subscription that came with the page, unless that user's was already fetched. */
   hydrateFromSSR: (subscription: SubscriptionRecord | null, userId: string | null) => void;
   clearSubscription: () => void;
   invalidate: () => void;

@@ -19,7 +19,7 @@ async function watch() {
   };
 }
 
-test('a newer toast takes the place of the older, whose timers then do nothing', async () => {
+test('a new toast replaces the previous one, whose timers then have no effect', async () => {
   const { listed, after } = await watch();
   expect(toast({ title: 'First' }).id).toBe('1');
   await after(3000);
@@ -34,7 +34,7 @@ test('a newer toast takes the place of the older, whose timers then do nothing',
   expect(listed()).toEqual([]);
 });
 
-test.each([0, -1, Number.POSITIVE_INFINITY, Number.NaN])('with a duration of %s it stays', async (duration) => {
+test.each([0, -1, Number.POSITIVE_INFINITY, Number.NaN])('a toast of %s ms stays open', async (duration) => {
   const { listed, after } = await watch();
   const { dismiss } = toast({ title: 'Stays', duration });
   await after(600_000);
@@ -42,7 +42,7 @@ test.each([0, -1, Number.POSITIVE_INFINITY, Number.NaN])('with a duration of %s 
   dismiss();
 });
 
-test('dismissing twice removes once, counted from the first time', async () => {
+test('a toast that is dismissed twice is removed once, timed from the first call', async () => {
   const { dismiss, listed, after } = await watch();
   const { id, update } = toast({ title: 'Saving' });
   update({ title: 'Saved' });

@@ -6,7 +6,7 @@ const DEFAULT_DURATION = 5000;
 /** A dismissed toast stays listed while its closing animation runs. */
 const REMOVE_DELAY = 5000;
 
-/** Further fields go to the drawn toast as they are. */
+/** Other fields are passed to the toast component unchanged. */
 export interface ToastOptions
   extends Omit<
     ComponentProps<typeof ToolkitToast.Root>,
@@ -17,7 +17,7 @@ export interface ToastOptions
   variant?: 'default' | 'destructive' | 'success';
   /** A `ToastAction`. */
   action?: ReactElement;
-  /** Milliseconds until it goes, 5000 when absent; without a positive, finite number it stays. */
+  /** Milliseconds until the toast closes, 5000 by default. It stays open unless the number is positive and finite. */
   duration?: number;
 }
 
@@ -25,7 +25,7 @@ export interface ToastRecord extends ToastOptions {
   id: string;
   open: boolean;
   onOpenChange: (open: boolean) => void;
-  /** It stays while pointer or focus is on it, and then begins its time anew. */
+  /** Stops the timer while the pointer or the focus is on the toast. `onResume` starts it from the beginning. */
   onPause: () => void;
   onResume: () => void;
 }
@@ -89,7 +89,7 @@ export function dismiss(id?: string) {
   dispatch({ type: 'DISMISS_TOAST', id });
 }
 
-/** Shows a notice in the corner of the window; it takes the place of the one that is there. */
+/** Shows a notice in the corner of the window, in place of the current one. */
 export function toast(options: ToastOptions): ToastHandle {
   lastId = (lastId + 1) % Number.MAX_SAFE_INTEGER;
   const id = String(lastId);

@@ -5,7 +5,7 @@ const ui = useUiStore.getState;
 
 const fresh = JSON.parse(JSON.stringify(useUiStore.getInitialState()));
 
-/** What the store holds after the next page load. */
+/** Resolves to the store's state after the next page load. */
 async function restart() {
   const here = import.meta.url;
   const address = new URL(`ui.ts?load=${crypto.randomUUID()}`, here).href;
@@ -18,7 +18,7 @@ beforeEach(() => {
   localStorage.clear();
 });
 
-test('the side of the style editor and the preview ground survive a restart, and nothing else', async () => {
+test('only the position of the style editor and the preview background survive a restart', async () => {
   ui().setPreviewBackground('black');
   ui().setStyleEditorPosition('left');
   ui().setSidebarCollapsed(true);
@@ -30,14 +30,14 @@ test('the side of the style editor and the preview ground survive a restart, and
 });
 
 test.each(['{', '{"previewBackground":"plaid","isSidebarCollapsed":true}', 'null'])(
-  'what web storage holds may be damaged: %s',
+  'damaged web storage gives the defaults: %s',
   async (saved) => {
     localStorage.setItem('glimbra-ui', saved);
     expect(await restart()).toEqual(fresh);
   },
 );
 
-test('choosing references closes all other dialogs; closing all keeps what the library was opened for', () => {
+test('choosing references closes all other dialogs, and closing all dialogs keeps the references', () => {
   const callback = () => {};
   ui().openDialog('userSettings');
   ui().openMaterialsForReferences(callback, ['a.png']);

@@ -1,17 +1,17 @@
-/** Work that would be lost with the page: the editor's, and that of dialogs above it. */
+/** Unsaved work that would be lost when the page closes: that of the editor, and of dialogs above it. */
 import { useEffect, useRef } from 'react';
 
 export interface UnsavedWork {
-  /** False: it isn't saved, as the user has thought better of it or something went wrong. */
+  /** Resolves to false when the work wasn't saved, because the user cancelled or because of an error. */
   readonly save: () => Promise<boolean>;
 }
 
 const works = new Set<UnsavedWork>();
 
-/** What lies on top comes first. */
+/** The latest first, so that dialogs precede the editor below them. */
 export const getUnsavedWorks = (): readonly UnsavedWork[] => [...works].reverse();
 
-/** While something is unsaved, neither the application nor the page goes away without a question. */
+/** While `isUnsaved` is true, neither the application nor the page closes without asking the user. */
 export function useUnsavedWork(isUnsaved: boolean, save: UnsavedWork['save']): void {
   const latestSave = useRef(save);
   useEffect(() => {

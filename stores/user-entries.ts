@@ -1,9 +1,9 @@
-/** Entries of web storage that each user of this device has for themselves. */
+/** Entries of web storage that are kept separately for each user of this device. */
 import { getSessionUserId } from './session';
 
 const toKey = (name: string, userId: string | null) => (userId ? `${name}:${userId}` : name);
 
-/** What a guest has stored goes along into the account that they sign in to, and stays for no other guest. */
+/** After a sign-in, a guest's entry becomes the user's, unless the user has one, and is removed for later guests. */
 export function readUserEntry(name: string): string | null {
   const own = localStorage.getItem(toKey(name, getSessionUserId()));
   const ofGuest = localStorage.getItem(name);

@@ -1,4 +1,4 @@
-/** Reads what belongs to the signed-in user: one request per user at a time, and no answer for a former one. */
+/** Requests data of the signed-in user, one request per user at a time. Discards responses for a previous user. */
 import { getSessionUserId } from './session';
 
 interface Running {
@@ -8,15 +8,15 @@ interface Running {
 
 export interface UserRequest<State> {
   /**
-   * Joins the request that runs for this user, or starts one. `load` never rejects; what it gives is stored if the user
-   * is still the same. Otherwise only the loading mark goes, unless a newer request runs that needs it.
+   * Joins the pending request for this user, or starts one. `load` must not reject. Its result is stored if the user is
+   * still the same. Otherwise only `isLoading` is reset, unless a newer request is pending.
    */
   readonly run: (
     userId: string | null,
     load: () => Promise<Partial<State>>,
     store: (change: Partial<State> | { readonly isLoading: false }) => void,
   ) => Promise<void>;
-  /** The next call starts afresh. */
+  /** Makes the next call start a new request. */
   readonly forget: () => void;
 }
 

@@ -1,7 +1,7 @@
 /**
- * What the forms of the desktop's editor hold when their user has gone, perhaps because the sign-in ran out: the editor
- * makes way for the way in, and its forms go on after the same user's next sign-in. It lies in this page's memory, and
- * whoever else comes has it dropped.
+ * Keeps the content of the desktop editor's forms when their user is signed out, for example because the session has
+ * expired. The sign-in screen then replaces the editor, and the forms are restored after the same user's next sign-in.
+ * The content is kept only in this page's memory, and dropped when another user continues.
  */
 import { useEffect, useRef } from 'react';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
@@ -12,7 +12,7 @@ interface Waiting<Work> {
   readonly work: Work;
 }
 
-/** Where the work of one form waits. */
+/** Holds the content of one form. */
 export class WaitingPlace<Work> {
   static readonly #all = new Set<WaitingPlace<unknown>>();
   #waiting: Waiting<Work> | null = null;
@@ -25,12 +25,12 @@ export class WaitingPlace<Work> {
     for (const place of WaitingPlace.#all) place.drop();
   }
 
-  /** In an ordinary browser the forms themselves wait. */
+  /** Does nothing in an ordinary browser, where the forms stay open. */
   leave(userId: string, work: Work): void {
     if (isDesktopRuntime()) this.#waiting = { userId, work };
   }
 
-  /** Null for everybody but the one who has left it. */
+  /** Null unless the signed-in user is the one who left the work. */
   find(): Work | null {
     return this.#waiting && this.#waiting.userId === getSessionUserId() ? this.#waiting.work : null;
   }
@@ -40,7 +40,10 @@ export class WaitingPlace<Work> {
   }
 }
 
-/** For a form that begins with what it finds there: has it wait when it goes with its user. Null: there is nothing. */
+/**
+ * Keeps a form's content when the form closes because its user is signed out. `capture` returns null when there is
+ * nothing to keep. The form must take earlier content from `place.find()` at its first render, as this hook drops it.
+ */
 export function useWaitingWork<Work>(place: WaitingPlace<Work>, capture: () => Work | null): void {
   const userId = useSessionUserId();
   const owner = useRef(userId);

@@ -23,10 +23,10 @@ const askedFor = { question: 'Which light?', options: ['Dawn', 'Dusk'].map((labe
 const call = (name: string, args: object) => ({ type: 'tool_call', toolCall: { id: name, name, arguments: args } });
 
 let host: FakeHost;
-/** What the agent says, turn after turn. */
+/** The agent's responses, one for each turn. */
 let turns: object[];
 
-/** Each turn comes in one piece. */
+/** Fakes the event stream: each turn arrives as a single chunk. */
 function speak() {
   let isRead = true;
   return {
@@ -64,7 +64,7 @@ beforeEach(async () => {
   );
 });
 
-it('keeps the end in view until one reads further up', async () => {
+it('stays scrolled to the end until the user scrolls up', async () => {
   const box = () => document.querySelector('[data-agent-messages]') as HTMLElement;
   const getRest = () => box().scrollHeight - box().clientHeight - box().scrollTop;
   store().setMessages(Array.from({ length: 60 }, (_, index) => say(index % 2 ? 'assistant' : 'user', index)));
@@ -86,7 +86,7 @@ it('keeps the end in view until one reads further up', async () => {
   expect(toEnd.query()).toBeNull();
 });
 
-it('says when one can write again', async () => {
+it('explains the daily limit, and disables the composer, once the limit is reached', async () => {
   const text = page.getByRole('textbox');
   await expect.element(text).toBeEnabled();
   const resetAt = Date.UTC(2027, 0, 1);
@@ -96,7 +96,7 @@ it('says when one can write again', async () => {
   expect(text.element().getAttribute('placeholder')).toContain('limit has been reached');
 });
 
-it('is talked with by the keyboard alone', async () => {
+it('can be used by keyboard alone', async () => {
   turns = [call('ask_question', askedFor), { type: 'content', content: 'A fine choice.' }];
   const text = page.getByRole('textbox');
   await expect.element(text).toHaveFocus();
@@ -117,7 +117,7 @@ it('is talked with by the keyboard alone', async () => {
 it.each([
   ['Completed', 'downloaded', { canceled: false, path: '/icons.zip', bytesWritten: 1 }],
   ['Cancelled', 'cancelled', { canceled: true, path: null, bytesWritten: 0 }],
-])('an export ends where the user wants it, and the agent hears of it: %s', async (shown, status, saved) => {
+])('saves an export where the user chooses, and reports the outcome to the agent: %s', async (shown, status, saved) => {
   turns = [call('trigger_export', { imageRef: 'current' }), { type: 'content', content: 'There you are.' }];
   host.answer('api.request', ({ url }) =>
     sampleAnswer(url.endsWith('/execute') ? { success: true, result: { imageId: 'image1', platform: 'web' } } : {}),

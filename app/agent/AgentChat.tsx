@@ -73,7 +73,7 @@ function MessageArea({ engine }: PartProps) {
   const { isAway, scrollToEnd } = useStickToEnd(box);
   const visit = useAgentChatState((state) => state.visit);
   const lastUserMessageId = useAgentStore(({ messages }) => messages.findLast(({ role }) => role === 'user')?.id);
-  // Another conversation, or a word of the user, begins at the end.
+  // Opening another conversation or sending a message scrolls to the end.
   useEffect(() => scrollToEnd(), [scrollToEnd, visit, lastUserMessageId]);
   return (
     <div className="relative min-h-0 flex-1">
@@ -134,7 +134,7 @@ function Messages({ engine }: PartProps) {
   );
 }
 
-/** Nothing can be said for now, whether the agent speaks or not. */
+/** Whether the user can't send messages, for a reason other than a response in progress. */
 function useIsLocked(): boolean {
   const hasLimit = useAgentChatState(({ dailyLimit }) => dailyLimit !== null);
   const isWaiting = useAgentStore(

@@ -17,10 +17,10 @@ import { AgentLayout, type AgentLayoutProps } from './page/AgentLayout';
 import { type AgentStart, AgentStarter } from './page/start-agent';
 import { WaitingText } from './waiting';
 
-/** The editor's waiting work goes along: nothing is asked. */
+/** The editor restores its unsaved work, so the user isn't asked about it. */
 const leave = () => void openEditor({});
 
-/** The page on which an agent makes icons by conversation. It is for who is signed in. */
+/** The page on which signed-in users make icons by chatting with an agent. */
 export function AgentPage() {
   const [start, setStart] = useState<AgentStart>({ phase: 'loading' });
   const [starter] = useState(() => new AgentStarter(setStart, leave));
@@ -56,7 +56,7 @@ export function AgentPage() {
   );
 }
 
-/** Nothing of one user's page reaches the next one's. */
+/** Keyed by user, so that no state is left when the user changes. */
 const AgentSessionView = (props: AgentLayoutProps) => (
   <AgentLayout key={props.session?.user.id ?? 'guest'} {...props} />
 );

@@ -9,7 +9,7 @@ const image = { id: 'i', aiImageId: 'image1', gridPosition: 0, imageUrl };
 const run = (platform: string, format?: string) =>
   exportAgentMaterial(image, platform, format, DEFAULT_AGENT_PREVIEW_STATE);
 
-test('saves the whole pack of the platform, whatever format was asked for', async () => {
+test("saves the platform's whole pack, whatever the requested format", async () => {
   const host = installFakeBridge({ 'files.saveBinary': { canceled: false, path: '/icons.zip', bytesWritten: 1 } });
   const result = await run('web', 'ico');
   const [request] = host.calls('files.saveBinary')[0] ?? [];
@@ -30,7 +30,7 @@ test('saves the whole pack of the platform, whatever format was asked for', asyn
   expect(await run('web')).toMatchObject({ status: 'cancelled', downloaded: false, bytes: bytes.length });
 });
 
-test('tells the agent when nothing can be seen in the icons', async () => {
+test('warns the agent when the icons look empty', async () => {
   installFakeBridge({ 'files.saveBinary': { canceled: false, path: '/icons.zip', bytesWritten: 1 } });
   const state = { ...DEFAULT_AGENT_PREVIEW_STATE, opacity: 0 };
   expect(await exportAgentMaterial(image, 'ios', undefined, state)).toMatchObject({
@@ -42,7 +42,7 @@ test.each([
   ['toaster', undefined, 'Unsupported export platform'],
   ['web', 'svg', 'Platform packs support PNG, ICO and ICNS. Use vectorize_image for SVG artwork.'],
   ['web', 'icns', 'The web preset does not include ICNS files'],
-])('%s as %s can not be made', async (platform, format, message) => {
+])('%s as %s can not be exported', async (platform, format, message) => {
   installFakeBridge();
   await expect(run(platform, format)).rejects.toThrow(message);
 });

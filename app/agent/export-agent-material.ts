@@ -1,4 +1,4 @@
-/** Makes the icon pack that the agent has chosen, in its preview's style, and saves it. */
+/** Creates the icon pack that the agent has chosen, in the style of its preview, and saves it. */
 import { saveBlobWithDesktopDialog } from '@/client/materials/save-file';
 import type { AgentPreviewState } from '@/lib/agent/preview-state';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
@@ -17,11 +17,11 @@ export interface AgentExportResult {
   readonly bytes: number;
   readonly platform: string;
   readonly imageId: string;
-  /** What the agent should know of the icons. */
+  /** Warns the agent of flaws in the icons. */
   readonly message?: string;
 }
 
-/** The format only has to be one that the platform's pack holds: the pack is always complete. */
+/** Always exports the platform's whole pack. Throws when the pack doesn't include `format`. */
 export async function exportAgentMaterial(
   image: AgentMaterialImage,
   platform: string,

@@ -1,6 +1,6 @@
 /**
- * Gives the element the focus when nobody has it: what had it was locked or has gone. Whoever marks a text, or works
- * elsewhere, isn't disturbed.
+ * Focuses the element if the focus is free, as the element that had it was disabled or removed. Does nothing while the
+ * user has selected text or focused something else.
  */
 export function takeFreeFocus(element: HTMLElement | null): void {
   const { activeElement, body } = document;

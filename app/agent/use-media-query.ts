@@ -1,6 +1,6 @@
 import { useCallback, useSyncExternalStore } from 'react';
 
-/** Below it, panels lie over the page. */
+/** Matches windows in which side panels cover the page. */
 export const NARROW_WINDOW = '(max-width: 1023px)';
 export const COVERING_PREVIEW = '(max-width: 1279px)';
 

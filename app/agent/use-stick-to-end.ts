@@ -1,10 +1,10 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 
-/** Whoever is that close to the end wants to see what comes. */
+/** A user who has scrolled this close to the end wants to follow new content. */
 const REACH_PX = 80;
 
 export interface StuckToEnd {
-  /** The user reads further up. */
+  /** Set while the user has scrolled up. */
   readonly isAway: boolean;
   readonly scrollToEnd: (behavior?: ScrollBehavior) => void;
 }
@@ -30,7 +30,7 @@ export function useStickToEnd(box: RefObject<HTMLElement | null>): StuckToEnd {
     const follow = () => {
       const { scrollTop, scrollHeight, clientHeight } = element;
       const isNear = scrollHeight - clientHeight - scrollTop <= REACH_PX;
-      // Content that grows leaves the end behind too: only a way up is the user's.
+      // Growing content also moves the end away, so only scrolling up counts as leaving it.
       if (isNear) isStuck.current = true;
       else if (scrollTop < lastTop) isStuck.current = false;
       lastTop = scrollTop;

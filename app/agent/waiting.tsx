@@ -1,4 +1,4 @@
-/** What shows where something is to come. */
+/** Placeholders for content that is still loading. */
 import type { ReactNode } from 'react';
 import { Spinner } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';

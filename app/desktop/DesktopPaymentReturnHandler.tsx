@@ -3,12 +3,12 @@ import { URL_PARAM_KEYS } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 
-/** Writes into the page's address how the user came back from a payment, for the billing dialogs to read. */
+/** Writes the user's return from a payment into the page's URL, where the billing dialogs read it. */
 export function DesktopPaymentReturnHandler(): null {
   useEffect(() => {
     const app = getDesktopBridge()?.app;
     if (!app) return;
-    // The host gives a return only once. So it counts even if this effect has started anew when the answer comes.
+    // The host hands over a return only once, so it is applied even if this effect has been restarted meanwhile.
     const applyPending = (failure: string, appliedId?: string) =>
       app.consumePendingPaymentReturn().then(
         (pending) => {
@@ -33,6 +33,6 @@ function applyPaymentReturn({ kind, checkoutId }: DesktopPaymentReturn): void {
   params.set(kind === 'subscription' ? SUBSCRIPTION_SUCCESS : CREDITS_SUCCESS, 'true');
   params.set(CHECKOUT_ID, checkoutId);
   history.replaceState(history.state, '', `${location.pathname}?${params}`);
-  // Replacing is silent. Whoever reads the address listens for this.
+  // replaceState() sends no event, but the readers of the URL listen for this one.
   window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
 }

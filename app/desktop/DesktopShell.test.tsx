@@ -15,7 +15,7 @@ import { RootLayout } from '../layout/RootLayout';
 import { DesktopShell } from './DesktopShell';
 import { tellSignOutLater } from './shell-services';
 
-/** Says who works in it, and on how many images it found when it opened. Nobody may seem to be a guest for a moment. */
+/** Shows its user and the number of images on opening. `usersAtFirst` reveals a user who is a guest for a moment. */
 function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
   const [firstUser] = useState(getSessionUserId);
   useEffect(() => {
@@ -68,7 +68,7 @@ afterEach(() => {
   history.replaceState(null, '', address);
 });
 
-test('the host is asked six times for its status, with growing waits, before the way in is shown without it', async () => {
+test('the status is requested six times, with growing delays, before the sign-in screen is shown without it', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const getStatus = () => Promise.reject(new Error('The host is still starting'));
   const host = await start({ 'app.getStatus': getStatus }, false);
@@ -86,7 +86,7 @@ test('the host is asked six times for its status, with growing waits, before the
   expect(host.calls('app.prewarmSignIn')).toEqual([]);
 });
 
-test('in a browser the page says where it belongs', async () => {
+test('in a browser the page explains that it needs the desktop application', async () => {
   await render(<DesktopShell initialPresets={[]} />, { wrapper: RootLayout });
   await shows('Desktop bridge unavailable');
 });
@@ -105,7 +105,7 @@ test('a stored session is restored once, behind the startup screen', async () =>
   expect(host.calls('app.restoreSession')).toHaveLength(1);
 });
 
-test('what the host tells while a session is being restored counts more than how that ends', async () => {
+test('a status that arrives while a session is being restored overrides the restored session', async () => {
   const answer = Promise.withResolvers<DesktopStatus>();
   const host = await start({ 'app.getStatus': unknown(true), 'app.restoreSession': () => answer.promise });
   await vi.waitFor(() => expect(host.calls('app.restoreSession')).toHaveLength(1));
@@ -115,7 +115,7 @@ test('what the host tells while a session is being restored counts more than how
   expect(useSessionStore.getState()).toMatchObject({ session: null, isPending: false, hasInitialized: true });
 });
 
-test('a guest takes the work into an account; nobody finds the work of another user', async () => {
+test("a guest's work is kept after signing in, and a user's work is never shown to another user", async () => {
   const host = await start({ 'app.getStatus': unknown(false), 'app.continueAsGuest': sampleStatus() });
   await page.getByRole('button', { name: WAY_IN }).click();
   await shows('app-icon editor of a guest with 0 images');
@@ -143,7 +143,7 @@ test('a guest takes the work into an account; nobody finds the work of another u
   expect(prompts).toEqual(['A fox', 'A fox', '', 'A fox', '', '']);
 });
 
-test('a revoked device leads back to the way in, and the user is told why', async () => {
+test('a revoked device leads back to the sign-in screen, with an explanation', async () => {
   const host = await start({ 'app.getStatus': sampleStatus({ userId: 'ada' }) });
   await shows('app-icon editor of ada with 0 images');
   host.send('app.onStatusUpdated', unknown(false));
@@ -153,14 +153,14 @@ test('a revoked device leads back to the way in, and the user is told why', asyn
   expect(useSessionStore.getState().session).toBeNull();
 });
 
-test('a sign-out that has ended the agent’s page is told on the way in, once', async () => {
+test("a sign-out that has closed the agent's page is explained once, on the sign-in screen", async () => {
   tellSignOutLater({ title: 'Signed out of Glimbra', message: 'This device was removed.' });
   await start({ 'app.getStatus': unknown(false) });
   await shows('This device was removed.');
   expect(sessionStorage).toHaveLength(0);
 });
 
-test('the next sign-in is prepared once the status has come to rest', async () => {
+test('the next sign-in is prepared once the status has stopped changing', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const host = await start({ 'app.getStatus': sampleStatus() });
   await shows('app-icon editor of a guest with 0 images');
@@ -172,9 +172,9 @@ test('the next sign-in is prepared once the status has come to rest', async () =
   expect(host.calls('app.prewarmSignIn')).toHaveLength(1);
 });
 
-test('a payment waits for the user who made it, and is written into the address once', async () => {
+test('a payment is held back until the user has signed in, and is written into the URL once', async () => {
   history.replaceState(null, '', '?workspace=iconset&subscription_success=true&checkout_id=old');
-  // The dialog that reads it takes it out of the address again.
+  // All URLs are recorded, as the dialog that reads the payment removes it from the URL again.
   const replace = vi.spyOn(history, 'replaceState');
   const written = () =>
     replace.mock.calls.map(([, , url]) => Object.fromEntries(new URL(`${url}`, address).searchParams));
@@ -192,7 +192,7 @@ test('a payment waits for the user who made it, and is written into the address 
   expect(written()).toContainEqual({ workspace: 'iconset', checkout_id: 'two', subscription_success: 'true' });
 });
 
-test('a repair of the library is told once, before the work goes on', async () => {
+test('a repair of the library is announced once', async () => {
   const repairs = [true];
   await start({ 'app.getStatus': sampleStatus(), 'app.consumeRepairNotice': () => repairs.pop() ?? false });
   await shows('Your library has been repaired');

@@ -28,7 +28,7 @@ import { signalDesktopStartupReady } from './startup-screen';
 import { useDesktopSessionRestore } from './use-desktop-session-restore';
 import { useDesktopStatus } from './use-desktop-status';
 
-/** How one signs in on the desktop: in the browser, with an e-mail address. */
+/** On the desktop, users sign in through the browser, with an e-mail address. */
 const DESKTOP_DEFAULT_AUTH_CONFIG: AuthConfig = {
   emailAndPassword: { enabled: true },
   socialProviders: {},
@@ -45,7 +45,7 @@ export interface DesktopShellProps {
   readonly suppressInitialLoadingScreen?: boolean;
 }
 
-/** The main window's page: asks the host who is there, and shows the way in or the editor. */
+/** The main window's page: shows the sign-in screen or the editor, depending on the host's status. */
 export function DesktopShell({ initialPresets, suppressInitialLoadingScreen = false }: DesktopShellProps) {
   const shellStatus = useDesktopStatus();
   const { status, isLoading, receiveStatus } = shellStatus;

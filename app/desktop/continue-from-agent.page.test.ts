@@ -15,7 +15,7 @@ beforeEach(() => {
 const leave = (userId: string) =>
   leaveForNextPage('agent-image', { userId, id: 'source', url: '/picture', aiImageId: 'ai', style: { iconScale: 60 } });
 
-test('the editor shows the image of the agent, once, after its own work', async () => {
+test("the editor shows the agent's image once, after restoring its own work", async () => {
   leaveForNextPage('unsaved-work', true);
   leave('ada');
   continueFromFormerPage();
@@ -28,7 +28,7 @@ test('the editor shows the image of the agent, once, after its own work', async 
   expect(editor().currentSourceImageId).toBeNull();
 });
 
-test('nobody gets the image of another user', async () => {
+test('an image of another user is ignored', async () => {
   leave('ben');
   continueFromFormerPage();
   await new Promise((resolve) => setTimeout(resolve, 20));

@@ -1,4 +1,4 @@
-/** What the editor takes over when the user comes from the agent's page. */
+/** What the editor takes over when the user arrives from the agent's page. */
 import { useEffect } from 'react';
 import { takeFromFormerPage } from '@/client/page/next-page';
 import { removeUrlSearchParam } from '@/components/account';
@@ -8,11 +8,11 @@ import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 
-/** To be called when the editor has its former work again: the agent's image is a step after it, and can be undone. */
+/** Call this once the editor has restored its work, so that the agent's image is a step that can be undone. */
 export function continueFromFormerPage(): void {
   if (takeFromFormerPage('unsaved-work') === true) useEditorStore.getState().setHasUnsavedChanges(true);
   const left = takeFromFormerPage('agent-image');
-  // The editor's history notes the work first.
+  // Deferred, so that the editor's history records the restored work first.
   if (isRecord(left) && left.userId === getSessionUserId()) setTimeout(() => showAgentImage(left));
 }
 
@@ -30,7 +30,7 @@ function showAgentImage({ id, url, aiImageId, style, selectedLayerId }: Readonly
 
 const DIALOGS = ['userSettings', 'credits', 'topup', 'invitation'] as const;
 
-/** The agent's page has the account's menu, but not its dialogs: it names one in the address. */
+/** Opens the dialog named in the URL, as the agent's page has the account menu but not its dialogs. */
 export function useDialogFromAddress(isSignedIn: boolean): void {
   useEffect(() => {
     const wanted = new URLSearchParams(location.search).get('dialog');

@@ -4,8 +4,8 @@ import { type DesktopAuthState, toStorageNamespace } from '@/desktop/shared/stat
 const GUEST = 'guest';
 
 /**
- * The editor's work outlives the editor, for the same user to go on with after signing in again, and for a guest to
- * take along into an account. Nobody else finds anything of a user's. Gives whose work it is now.
+ * Keeps the editor's work when the same user signs in again, or when a guest signs in to an account. Drops a user's
+ * work when another user or a guest follows. Returns the new owner.
  */
 export function leaveWorkToOwner(owner: string | null, auth: DesktopAuthState): string | null {
   if (auth.mode === 'unknown') return owner;

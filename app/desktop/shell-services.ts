@@ -1,4 +1,4 @@
-/** What the shell does with a status beside showing a screen for it. */
+/** What the shell does with the host's status, apart from choosing a screen. */
 import { useEffect, useLayoutEffect, useMemo } from 'react';
 import { leaveForNextPage, takeFromFormerPage } from '@/client/page/next-page';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
@@ -11,7 +11,7 @@ import { toast } from '@/stores/toast';
 
 const PREWARM_DELAY_MS = { guest: 700, unknown: 200 } as const;
 
-/** Call it before a new status is drawn: a screen that opens with it would take the user for a guest. */
+/** Call this before a new status is rendered, or a screen that opens with it would take the user for a guest. */
 export function storePageSession(status: DesktopStatus): void {
   const { setSession, setPending, setInitialized } = useSessionStore.getState();
   setSession(desktopStatusToSession(status));
@@ -19,7 +19,7 @@ export function storePageSession(status: DesktopStatus): void {
   setInitialized();
 }
 
-/** Gives the same session as long as its user is the same. */
+/** Returns the same object until the user changes. */
 export function usePageSession(status: DesktopStatus | null): PageSession | null {
   const mode = status?.auth.mode ?? 'unknown';
   const { id, name = null, email = null } = status?.auth.user ?? {};
@@ -29,7 +29,7 @@ export function usePageSession(status: DesktopStatus | null): PageSession | null
   );
 }
 
-/** The browser opens faster when the host has prepared the sign-in before the click. */
+/** Has the host prepare the next sign-in, so that the browser opens faster after the click. */
 export function useSignInPrewarm(status: DesktopStatus | null): void {
   useEffect(() => {
     const bridge = getDesktopBridge();
@@ -49,7 +49,7 @@ export function useStartupSync(status: DesktopStatus | null): void {
   }, [isSignedIn, userId]);
 }
 
-/** The service has signed this device out. The new status has come just before. */
+/** Handles a sign-out of this device by the service. The host has already sent the new status. */
 export function useAuthRevocation(tell: (notice: AuthRevokedNotice) => void = showSignOut): void {
   useEffect(
     () =>
@@ -68,7 +68,7 @@ const showSignOut = ({ title, message }: AuthRevokedNotice): void => {
   toast({ title, description: message, variant: 'destructive' });
 };
 
-/** The agent's page goes with its user, and so would a toast there. */
+/** Leaves the notice to the next page, as the agent's page closes on sign-out, along with its toasts. */
 export const tellSignOutLater = (notice: AuthRevokedNotice): void => leaveForNextPage('sign-out', notice);
 
 export function useFormerSignOut(): void {
@@ -78,7 +78,7 @@ export function useFormerSignOut(): void {
   }, []);
 }
 
-/** Tells style sheets that the page fills a window of its own, and keeps it from scrolling. */
+/** Marks the page as a desktop window for the style sheets, and keeps it from scrolling. */
 export function useDesktopDocument(): void {
   useLayoutEffect(() => {
     const { documentElement: root, body } = document;

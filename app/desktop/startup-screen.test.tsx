@@ -12,7 +12,7 @@ function coverWindow(): HTMLElement {
 
 const dismiss = () => render(<DesktopStartupScreenDismiss />, { wrapper: StrictMode });
 
-test('the startup screen stays until the shell is ready, and goes at once where it was ready before', async () => {
+test('the startup screen stays until the shell is ready, and fades at once if the shell is already ready', async () => {
   const screen = coverWindow();
   await dismiss();
   expect(screen.className).toBe('');

@@ -1,14 +1,14 @@
-/** The screen that covers the window until the shell knows what to show. It is part of the static page. */
+/** The startup screen, which is part of the static page and covers the window until the shell is ready. */
 import { useEffect } from 'react';
 
 export const DESKTOP_STARTUP_SCREEN_ID = 'glimbra-desktop-startup-screen';
 export const DESKTOP_STARTUP_READY_EVENT = 'glimbra:desktop-startup-ready';
-/** A little longer than the fading in the style sheet. */
+/** Slightly longer than the fade in startup-screen.css. */
 const HIDE_DELAY_MS = 260;
 
 let isReady = false;
 
-/** Uncovers the window. Only the first call is seen. */
+/** Hides the startup screen. Only the first call has an effect. */
 export function signalDesktopStartupReady(): void {
   isReady = true;
   window.dispatchEvent(new Event(DESKTOP_STARTUP_READY_EVENT));

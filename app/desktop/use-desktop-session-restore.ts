@@ -3,11 +3,11 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import type { ShellStatus } from './use-desktop-status';
 
-/** A stored session waits to be renewed. */
+/** Whether the host has a stored session that can be renewed. */
 const canRestore = (status: DesktopStatus | null) =>
   status !== null && status.auth.mode === 'unknown' && status.auth.hasDeviceCredential;
 
-/** Has the host renew a stored session, once in the shell's life. True while the shell has to wait for it. */
+/** Has the host renew a stored session, but only once per page. Returns true while the shell has to wait for it. */
 export function useDesktopSessionRestore({ status, newestStatus, receiveStatus }: ShellStatus): boolean {
   const request = useRef<Promise<DesktopStatus>>(null);
   const isOver = useRef(false);

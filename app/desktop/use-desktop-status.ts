@@ -5,16 +5,16 @@ import type { DesktopStatus } from '@/desktop/shared/status';
 import { leaveWorkToOwner } from './editor-owner';
 import { storePageSession } from './shell-services';
 
-/** The host may still be starting: waits between the calls. */
+/** Delays between attempts, as the host may still be starting. */
 const RETRY_DELAYS_MS = [120, 300, 480, 660, 840];
 
 export interface ShellStatus {
   readonly status: DesktopStatus | null;
-  /** The status that came last, even if it has not been drawn yet. */
+  /** The latest status, even if it hasn't been rendered yet. */
   readonly newestStatus: RefObject<DesktopStatus | null>;
-  /** False without a status: the host didn't give any. */
+  /** If this is false while `status` is null, the host has failed to provide one. */
   readonly isLoading: boolean;
-  /** For every status that the host gives, whoever asked for it. The last one holds. */
+  /** Has to be called with every status from the host. The latest one applies. */
   readonly receiveStatus: (status: DesktopStatus) => void;
 }
 

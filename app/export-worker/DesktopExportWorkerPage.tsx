@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { answerRenderRequest } from './answer-render-request';
 
-/** Nobody sees it: the host has it draw icons. */
+/** A hidden page that renders icons for the host. */
 export function DesktopExportWorkerPage() {
   useEffect(() => {
     const bridge = getDesktopBridge();

@@ -12,7 +12,7 @@ import { drawApart } from '@/lib/utils/image/drawing-frame';
 
 const DEFAULT_SIZE = 1024;
 
-/** The host may be asked by programs outside the application, so the request isn't sure to be complete. */
+/** The request may come from a program outside the application, so it may be incomplete. */
 export async function answerRenderRequest(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
   if (request.kind === 'drawing') return drawFile(request);
   const source = await loadRenderSource(request.sourceImageDataUrl);
@@ -54,7 +54,6 @@ async function renderIconPack(
   return { ...(await toResult(blob)), filtering, message };
 }
 
-/** Files know their type: PNG images and ZIP archives. */
 const toResult = async (file: Blob): Promise<ExportWorkerResult> => ({
   data: new Uint8Array(await file.arrayBuffer()),
   mimeType: file.type,

@@ -35,7 +35,7 @@ async function renderResult(host: FakeHost, request: ExportWorkerRequest) {
   return answer.result;
 }
 
-test('takes requests before it says that it is ready, and none once it is gone', async () => {
+test('listens for requests before it reports that it is ready, and stops when it is unmounted', async () => {
   const host = installFakeBridge();
   let listeners = 0;
   host.answer('exports.markReady', () => {
@@ -48,7 +48,7 @@ test('takes requests before it says that it is ready, and none once it is gone',
   expect(host.listeners('exports.onRenderRequest')).toBe(0);
 });
 
-test('stands idle without a host', async () => {
+test('does nothing without a host', async () => {
   await render(<DesktopExportWorkerPage />);
   await expect.element(page.getByText('Glimbra export worker')).toBeVisible();
 });
@@ -64,12 +64,12 @@ test.each([
   expect(bitmap.width).toBe((size ?? 1024) * (kind === 'preview' ? devicePixelRatio : 1));
 });
 
-test('completes a style of which only a part is given', async () => {
+test('completes a partial style', async () => {
   const request = { ...IMAGE, kind: 'png', size: 16, processingOptions: JSON.parse('{"iconScale": 50}') } as const;
   expect((await renderResult(await startWorker(), request)).mimeType).toBe('image/png');
 });
 
-test('packs icons, and leaves out what a project has no place for', async () => {
+test('packs icons, and leaves out files that have no place in the project', async () => {
   const host = await startWorker();
   const { data, mimeType, filtering } = await renderResult(host, PACK);
   expect([mimeType, filtering]).toEqual(['application/zip', null]);
@@ -86,7 +86,7 @@ test('packs icons, and leaves out what a project has no place for', async () => 
   expect(filtered.filtering?.skippedFiles).toHaveLength(1);
 });
 
-test('tells what is wrong with a request', async () => {
+test('reports what is wrong with a request', async () => {
   const host = await startWorker();
   const fail = async (request: object) => {
     // Programs outside the application may send anything.

@@ -33,7 +33,7 @@ let codes = [
 ];
 if (asked.get('user') === 'new') codes = [];
 
-/** Stands for the service. */
+/** Fakes the service. */
 const askNetwork = window.fetch;
 window.fetch = async (input, options) => {
   const action = /^\/api\/auth\/invitation\/(.+)$/.exec(String(input))?.[1];

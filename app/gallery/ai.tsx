@@ -18,7 +18,7 @@ const DIRECTION = 'Hot-air balloon at sunrise, striped canopy, soft light';
 const REWRITTEN =
   'Hot-air balloon at sunrise, seen from slightly below. Wide striped canopy in red, cream and amber, small wicker basket, soft warm light from the left.';
 
-/** Stands for the service: how it answers is the last word of the description. */
+/** Fakes the service. A number at the end of the description is the response's status, or 100 for no response. */
 const askNetwork = window.fetch;
 window.fetch = async (input, options) => {
   if (input !== '/api/ai/rewrite') return askNetwork(input, options);
@@ -31,7 +31,7 @@ window.fetch = async (input, options) => {
 interface DirectionProps {
   readonly start: string;
   readonly userId?: string | null;
-  /** Presses the button at once, to show what follows. */
+  /** Presses the button at once, to show the resulting state. */
   readonly pressed?: boolean;
   readonly disabled?: boolean;
 }

@@ -7,7 +7,7 @@ import { WelcomeDialog } from '@/components/editor/onboarding/WelcomeDialog';
 import { DesktopLoadingScreen } from '@/components/frame';
 import { showPage } from './show-page';
 
-// For developers: what a newcomer sees, at /gallery/first-run.html?show=tutorial. `language=ja` shows another language.
+// For developers: what new users see, at /gallery/first-run.html?show=tutorial. `language=ja` shows another language.
 const AREAS = [
   ['materials-panel', 'right-0 top-12 h-32 w-80'],
   ['preview-panel', 'left-0 top-12 right-170 bottom-105'],

@@ -11,7 +11,6 @@ export function Sheet({ title, className, children }: { title: string; className
   );
 }
 
-/** A sample with a word below it. */
 export function Sample({ name, children }: { name: string; children: ReactNode }) {
   return (
     <figure className="flex flex-col items-center gap-1.5">

@@ -7,8 +7,8 @@ import { useEditorAccount } from '@/components/editor/screen/use-editor-account'
 import picture from '@/components/ui/logo.svg';
 import { showPage } from './show-page';
 
-// For developers: the dialogs that edit an image, at /gallery/image-tools.html. `tool=segment` opens another one than
-// "edit", `image=` takes the address of a picture, `language=ja` shows another language.
+// For developers: the dialogs that edit an image, at /gallery/image-tools.html. `tool=segment` opens another dialog
+// than "edit", `image=` sets the URL of the image, `language=ja` shows another language.
 
 const asked = new URLSearchParams(location.search);
 

@@ -80,7 +80,7 @@ const shapes = [
   { value: 'squircle', label: 'Squircle', icon: <Icon icon="ph:cube-fill" /> },
 ];
 
-/** A panel as the editor builds them: number fields with each of the reading rules. */
+/** A panel like those of the editor, whose number fields show each way to handle invalid input. */
 function Panel() {
   const [scale, setScale] = useState(112);
   const [brightness, setBrightness] = useState(104);

@@ -22,7 +22,7 @@ const FILE_ACTIONS = {
   onExportPng: report,
 };
 
-// For developers: the preview, the platforms and their sizes, at /gallery/preview.html. `?language=ja` shows another language.
+// For developers: the preview, platforms and sizes, at /gallery/preview.html. `?language=ja` shows another language.
 function Panels() {
   const editor = useEditorStore();
   const ui = useUiStore();

@@ -1,6 +1,6 @@
 import { useEditorStore } from '@/stores/editor';
 
-/** A style that uses most of what there is. */
+/** Sets a style that uses most of the options. */
 export function loadSampleStyle(): void {
   const { processingOptions, setProcessingOptions } = useEditorStore.getState();
   setProcessingOptions({

@@ -8,7 +8,7 @@ import { SUPPORTED_LANGUAGES } from '@/i18n';
 import { loadDictionary } from '@/i18n/load-dictionary';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 
-/** Fills a gallery page, in the language that its address asks for: `?language=ja`. */
+/** Renders a gallery page, in the language that its URL names, such as `?language=ja`. */
 export async function showPage(Page: ComponentType) {
   const asked = new URLSearchParams(location.search).get('language');
   const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked)?.code ?? 'en';

@@ -1,4 +1,4 @@
-/** What else counts as each state, beside the real one. */
+/** The selectors that count as each state, in addition to the real one. */
 const shown = {
   ':hover': '[data-show~="hover"], :has([data-show~="hover"])',
   ':active': '[data-show~="active"]',
@@ -17,7 +17,7 @@ export function showStates() {
       if (css.includes('[data-show')) continue;
       let next = css.replaceAll('@media (hover: hover)', '@media all');
       for (const [state, others] of Object.entries(shown)) {
-        // Not after a backslash: there it is part of a class name.
+        // After a backslash, it is part of a class name.
         next = next.replaceAll(new RegExp(`(?<!\\\\)${state}`, 'g'), `:is(${state}, ${others})`);
       }
       if (next !== css) sheet.textContent = next;

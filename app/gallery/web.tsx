@@ -10,7 +10,7 @@ import { IconGenerator, LeaveQuestion } from '@/components/editor';
 import { getAllPresets } from '@/lib/generator/presets';
 
 // For developers: the editor in an ordinary browser, without a host, at /gallery/web.html. The development server
-// passes on what this page asks of the service. `workspace=iconset` begins with icon sets.
+// forwards this page's requests to the service. `workspace=iconset` opens the icon-set workspace.
 
 const PRESETS = getAllPresets();
 const NO_MATERIALS = [] as const;

@@ -7,10 +7,7 @@ import { useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import { getUnsavedWorks } from '@/stores/unsaved-work';
 
-/**
- * Says why something didn't open. Mostly there is a newer version in place of the one that this page belongs to. Shows
- * nothing itself.
- */
+/** Shows a toast when code fails to load, usually because a newer version has replaced the one that this page needs. */
 export function MissingCodeNotice() {
   const { t } = useLanguage();
   useEffect(() => onMissingCode(() => tell(t)), [t]);
@@ -18,7 +15,7 @@ export function MissingCodeNotice() {
 }
 
 function tell({ siteNotices, errors }: UiDictionary): void {
-  // Without a connection, a browser that reloads the page would have neither the old one nor a new one.
+  // Offline, a reload in the browser would lose this page without loading a new one.
   if (!isDesktopRuntime() && !navigator.onLine) {
     toast({ title: errors.generic, description: errors.network, variant: 'destructive' });
     return;
@@ -36,11 +33,12 @@ function tell({ siteNotices, errors }: UiDictionary): void {
   });
 }
 
-/** The host keeps the editor's work for the next page. What lies above it is saved first; browsers ask by themselves. */
+/** On the desktop, the editor's work survives the reload, and work in dialogs is saved first. Browsers ask the user. */
 async function reload(): Promise<void> {
   if (isDesktopRuntime()) {
     const { hasUnsavedChanges, setHasUnsavedChanges } = useEditorStore.getState();
-    if (hasUnsavedChanges) leaveForNextPage('unsaved-work', true); // first: the host hears when the mark goes
+    // Set first, as the host is told about unsaved work whenever the editor's flag changes.
+    if (hasUnsavedChanges) leaveForNextPage('unsaved-work', true);
     setHasUnsavedChanges(false);
     await new Promise((resolve) => setTimeout(resolve));
     for (const work of getUnsavedWorks()) {

@@ -51,7 +51,7 @@ const open = () =>
   );
 const shows = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible();
 
-test('a guest chooses a language, which changes everything at once and is there the next time', async () => {
+test("a guest's choice of language applies at once, and is restored the next time", async () => {
   installFakeBridge({ 'app.getStatus': sampleStatus() });
   const first = await open();
   await shows('en: Cancel');
@@ -70,7 +70,7 @@ test('a guest chooses a language, which changes everything at once and is there 
   await shows('en: Cancel');
 });
 
-test('at sign-in the language of the account takes over, whatever the cookie says', async () => {
+test('after a sign-in the language of the account replaces the one in the cookie', async () => {
   setCookie('ko');
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
@@ -84,7 +84,7 @@ test('at sign-in the language of the account takes over, whatever the cookie say
   expect(host.calls('api.request').every(([request]) => request.url === '/api/user/preferences')).toBe(true);
 });
 
-test('a choice that the service refuses holds here, and is sent again with the next look at the account', async () => {
+test('a choice that the service refuses still applies here, and is sent again with the next request for preferences', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const answers = Promise.withResolvers<void>();
   const answer = async ({ method }: RemoteApiRequest) => {
@@ -110,7 +110,7 @@ test.each([
   ['zh-TW', 'zh: 取消'],
   ['en-GB', 'en: Cancel'],
   ['fr-FR', 'en: Cancel'],
-])('without a choice, a browser that speaks %s decides; unknown codes count for nothing', async (tag, text) => {
+])('without a valid choice, the language of the browser decides: %s', async (tag, text) => {
   vi.spyOn(navigator, 'language', 'get').mockReturnValue(tag);
   setCookie('klingon');
   localStorage.setItem('language', 'klingon');

@@ -1,4 +1,4 @@
-/** What every page has around its content: its language, tooltips and toasts, and the way to stored images. */
+/** Wraps the content of every page. Provides its language, tooltips and toasts, and loads stored images. */
 import { type ReactNode, useEffect } from 'react';
 import { drawCarefully } from '@/client/images/careful-drawing';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';

@@ -7,7 +7,7 @@ import { holdClock } from '@/lib/testing/hold-clock';
 import { toast } from '@/stores/toast';
 import { Toaster } from './Toaster';
 
-test('a toast can be answered and closed over an open dialog, which stays', async () => {
+test('a toast can be used and closed over an open dialog, which stays open', async () => {
   let restarts = 0;
   await render(
     <>
@@ -95,7 +95,7 @@ test('Escape closes the dialog under a toast, and the toast stays', async () => 
   await expect.element(notice).toBeVisible();
 });
 
-test('a toast stands on the floor of its corner, however long its text is, and stays under the pointer', async () => {
+test('a toast stays above the floor of its corner, however long its text is, and stays open under the pointer', async () => {
   holdClock();
   await render(
     <>
@@ -117,7 +117,7 @@ test('a toast stands on the floor of its corner, however long its text is, and s
   await expect.element(notice).not.toBeInTheDocument();
 });
 
-test('a toast stands above the buttons of a dialog', async () => {
+test('a toast is placed above the buttons of a dialog', async () => {
   await page.viewport(700, 600);
   await render(
     <>

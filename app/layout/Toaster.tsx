@@ -15,14 +15,14 @@ export function Toaster() {
   const corner = useRef<HTMLOListElement>(null);
   useDialogFoot(corner, hasToast);
   return (
-    // The store keeps the time; the toolkit's own timer would cut short a toast that is meant to stay.
+    // The store closes toasts in time. The toolkit's own timer would also close those that are meant to stay.
     <ToastProvider duration={Number.POSITIVE_INFINITY}>
       {!isAside &&
         toasts.map(({ id, title, description, action, ...toast }) => (
           <Toast key={id} {...toast} className={cn(wasAside && 'data-[state=open]:animate-none', toast.className)}>
             <div className="max-h-[40dvh] overflow-y-auto break-words">
               {title && <ToastTitle>{title}</ToastTitle>}
-              {' ' /* or screen readers make one word of the last and the first */}
+              {' ' /* keeps screen readers from joining the words around it */}
               {description && <ToastDescription>{description}</ToastDescription>}
             </div>
             {action}
@@ -39,8 +39,8 @@ const OPEN_LAYER = ['dialog', 'alertdialog', 'menu', 'listbox']
   .join();
 
 /**
- * Escape closes what is open, not the toast that came up over it. But the toolkit asks the layer that opened last: so
- * while the key goes its way, the toast isn't there.
+ * Lets Escape close an open dialog or menu instead of a toast above it. The toolkit closes the layer that opened last,
+ * so the toast is removed while the key is handled.
  */
 function useWayForEscape(hasToast: boolean): { readonly isAside: boolean; readonly wasAside: boolean } {
   const [place, setPlace] = useState<'there' | 'aside' | 'back'>('there');

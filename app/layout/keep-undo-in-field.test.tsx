@@ -16,7 +16,7 @@ function Fields() {
   );
 }
 
-test('undo changes only the field that has the focus, whatever was typed elsewhere before and after', async () => {
+test('undo changes only the focused field, whatever was typed in others before and after', async () => {
   const end = keepUndoInField();
   const screen = await render(<Fields />);
   const [scale, name, prompt] = [

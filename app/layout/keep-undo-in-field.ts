@@ -1,9 +1,9 @@
 const ONE_LINE = new Set(['text', 'search', 'number']);
 
 /**
- * The page engine has one list of what was typed, for all fields: when that of a prompt is undone, the next step would
- * change a field that nobody looks at, even behind a dialog. Refusing it blocks the list, so what holds one line takes
- * its steps along when it is left. Call it once; it gives what ends it.
+ * Browsers have one undo history for all fields: once a field's own steps are undone, the next step would change
+ * another field, even behind a dialog. Such steps are refused here. As a refused step blocks the history, single-line
+ * fields also drop their steps when they lose the focus. Call this once. Returns a function that ends it.
  */
 export function keepUndoInField(): () => void {
   const refuse = (event: InputEvent) => {

@@ -1,7 +1,7 @@
-/** What stands in for a graphics card: without a caveat in some browsers. */
+/** Software renderers. Some browsers don't report them as a performance caveat. */
 const SOFTWARE = /swiftshader|llvmpipe|software/i;
 
-/** Tells the style sheets when there is no graphics card. They then leave out what only it draws in time. */
+/** Tells the style sheets when there is no graphics card, so that they leave out effects that would be too slow. */
 export function markSlowGraphics(): void {
   const context = document.createElement('canvas').getContext('webgl', { failIfMajorPerformanceCaveat: true });
   const info = context?.getExtension('WEBGL_debug_renderer_info');

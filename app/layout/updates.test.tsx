@@ -36,7 +36,7 @@ const start = async (content: React.ReactNode, answers: FakeAnswers = {}) => {
   return { host, show: (next: React.ReactNode) => rerender(page(next)) };
 };
 
-test('an update is looked for, loaded and installed in the panel, which says what goes wrong', async () => {
+test('the panel finds, downloads and installs an update, and shows errors', async () => {
   const { host } = await start(<DesktopUpdatesPanel />, {
     'updates.check': sampleUpdateStatus({ phase: 'error', error: 'The feed is broken.' }),
     'updates.download': sampleUpdateStatus({ phase: 'downloading' }),
@@ -73,13 +73,13 @@ test('an update is looked for, loaded and installed in the panel, which says wha
   expect(button('Download update').query()).toBeNull();
   expect(host.calls('updates.install')).toHaveLength(1);
 
-  // Asked about unsaved work, the user stayed.
+  // The user has cancelled the restart when asked about unsaved work.
   host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'installing' }));
   host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'downloaded', canInstall: true }));
   await expect.element(button('Restart & Install')).toBeEnabled();
 });
 
-test('an install that fails says so wherever it was started', async () => {
+test('a failed install is reported, wherever it was started', async () => {
   const { host } = await start(<DesktopUpdateToast />);
   await vi.waitFor(() => expect(host.listeners('updates.onStatusUpdated')).toBeGreaterThan(0));
   host.send('updates.onStatusUpdated', sampleUpdateStatus({ phase: 'installing' }));
@@ -88,7 +88,7 @@ test('an install that fails says so wherever it was started', async () => {
   await shows('The disk is full.');
 });
 
-test('a version that the service no longer takes is said so until it is replaced; new terms wait until then', async () => {
+test('a required update is announced until it is installed, and the notice about new terms is held back until then', async () => {
   const compatibility = { minimumVersion: '2.0.0', required: true, checkedAt: 1, error: false };
   useSessionStore.getState().setSession(sampleSession('ada'));
   const content = [
@@ -113,7 +113,7 @@ test('a version that the service no longer takes is said so until it is replaced
   await expect.element(terms).toBeVisible();
 });
 
-test('the end of the last install is told once, and each new version once, but not over the About dialog', async () => {
+test('the result of the last install and each new version are announced once, but not over the About dialog', async () => {
   const results: UpdateInstallResult[] = [
     { status: 'failed', fromVersion: '1.0.0', targetVersion: '1.1.0', startedAt: 1, checkedAt: 2 },
   ];

@@ -5,8 +5,8 @@ const OPEN_FEET = ['dialog', 'alertdialog']
   .join();
 
 /**
- * Tells the toasts' corner, as `--dialog-foot`, how far the foot of the open dialog reaches up there: its buttons are
- * pressed next. By their place in the page, dialogs can't be anchors of what stands beside them.
+ * Sets `--dialog-foot` on the toasts' corner to the height up to which the foot of the open dialog reaches there, so
+ * that toasts don't cover its buttons. Due to their place in the document, dialogs can't be CSS anchors for the toasts.
  */
 export function useDialogFoot(corner: RefObject<HTMLElement | null>, hasToast: boolean): void {
   useLayoutEffect(() => {
@@ -14,12 +14,12 @@ export function useDialogFoot(corner: RefObject<HTMLElement | null>, hasToast: b
     const measure = () => {
       const { current } = corner;
       const feet = Array.from(document.querySelectorAll(OPEN_FEET), (one) => one.getBoundingClientRect());
-      const foot = feet.findLast(({ width }) => width > 0); // Other tabs have theirs, too.
+      const foot = feet.findLast(({ width }) => width > 0); // Feet in hidden tabs have no width.
       const isBelow = current && foot && foot.right > current.getBoundingClientRect().left;
       current?.style.setProperty('--dialog-foot', isBelow ? `${innerHeight - foot.top}px` : '0px');
     };
     measure();
-    // Dialogs open and close as children of the body.
+    // Dialogs are added to and removed from the body.
     const dialogs = new MutationObserver(measure);
     dialogs.observe(document.body, { childList: true });
     window.addEventListener('resize', measure);

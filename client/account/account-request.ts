@@ -6,13 +6,13 @@ interface AccountRequest {
   readonly method?: 'GET' | 'POST' | 'DELETE';
   readonly body?: object;
   readonly signal?: AbortSignal;
-  /** What the user is told when the service refuses without a reason. */
+  /** Shown to the user when the service refuses without a reason. */
   readonly failure: string;
 }
 
 /**
- * Gives the answer's fields, null when it can't be read. Rejects with the service's own words when it refuses; the cause
- * is then the status.
+ * Resolves to the response's fields, or to null when it can't be parsed. When the service refuses, rejects with its
+ * message, and with the HTTP status as the cause.
  */
 export async function requestAccount(
   path: string,

@@ -9,7 +9,7 @@ const asHost = (answer: unknown, status?: number) =>
     'api.request': sampleAnswer(answer, status),
   });
 
-test('asks for paths, with JSON only where there is something to say', async () => {
+test('sends each request to its path, with JSON only if it has a body', async () => {
   const host = asHost({ success: true });
   const change = { currentPassword: 'Old1', newPassword: 'New1', revokeOtherSessions: true };
   expect(await authClient.changePassword(change)).toEqual({ data: { success: true }, error: null });
@@ -28,13 +28,13 @@ test.each([
   [{ error: 'Invalid password', message: 'Invalid password' }, 'Invalid password'],
   [{ error: 'Only this' }, 'Only this'],
   ['<html>Bad gateway</html>', ''],
-])('gives a refusal as an error', async (answer, message) => {
+])('returns a refusal as an error', async (answer, message) => {
   asHost(answer, 429);
   const { data: nothing, error } = await authClient.sendVerificationEmail({ email: 'a@b.example', callbackURL: '/' });
   expect([nothing, error]).toEqual([null, { message, status: 429 }]);
 });
 
-test('reads the list of invitation codes, also when parts are missing', async () => {
+test('reads the list of invitation codes, even if fields are missing', async () => {
   asHost({ codes: [{ id: 'c1', code: 'ABCD1234', status: 'active', createdAt: 5 }, null] });
   const { data } = await authClient.invitation.list();
   expect(data).toEqual({

@@ -1,6 +1,6 @@
 /**
- * What the service's sign-in endpoints can do for a page. Inside the desktop application, people sign in and out through
- * the host (`bridge.app`); all that concerns the account of who is signed in works there, too.
+ * The service's sign-in endpoints as functions for pages. In the desktop application, users sign in and out through the
+ * host (`bridge.app`) instead, but the functions that manage the signed-in user's account work there, too.
  */
 import { type AuthRequestOptions, readResult, requestAuth } from './auth-request';
 import { useSession } from './auth-session';
@@ -29,7 +29,7 @@ export const authClient = {
     ) => changeSharedSession(() => requestAuth('signUpWithEmail', account, options)),
   },
   signOut: () => changeSharedSession(() => requestAuth('signOut')),
-  /** Mails a link that leads to `redirectTo`. The service doesn't tell whether it knows the address. */
+  /** Sends an e-mail with a link to `redirectTo`. The service doesn't reveal whether the address has an account. */
   requestPasswordReset: (
     request: { readonly email: string; readonly redirectTo: string },
     options?: AuthRequestOptions,
@@ -40,10 +40,10 @@ export const authClient = {
     readonly newPassword: string;
     readonly revokeOtherSessions: boolean;
   }) => requestAuth('changePassword', change),
-  /** The address changes when the link is opened that goes to the new one. */
+  /** The address changes once the user opens the link that is sent to the new one. */
   changeEmail: (change: { readonly newEmail: string; readonly callbackURL: string }) =>
     requestAuth('changeEmail', change),
-  /** Status 429 when asked too often. */
+  /** Fails with status 429 when called too often. */
   sendVerificationEmail: (request: { readonly email: string; readonly callbackURL: string }) =>
     requestAuth('sendVerificationEmail', request),
   passkey: {
@@ -54,7 +54,7 @@ export const authClient = {
     list: async (options?: AuthRequestOptions) =>
       readResult(await requestAuth('listInvitations', undefined, options), readInvitationList),
     create: () => requestAuth('createInvitation', {}),
-    /** For accounts without a quota. Without a code, the service makes one; `maxUses` null sets no limit. */
+    /** For accounts without a quota. Without a code, the service creates one. Null for `maxUses` sets no limit. */
     createReusable: (request: { readonly code?: string; readonly maxUses: number | null }) =>
       requestAuth('createReusableInvitation', request),
     revoke: (code: { readonly codeId: string }) => requestAuth('revokeInvitation', code),

@@ -1,4 +1,4 @@
-/** The road to the service's sign-in endpoints. In the desktop application, the host adds the session to it. */
+/** Sends requests to the service's sign-in endpoints. In the desktop application, the host adds the session. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { readFields, readRefusalSentence } from '@/lib/utils/refusal';
 
@@ -24,9 +24,9 @@ const ENDPOINTS = {
 } as const satisfies Record<string, readonly ['GET' | 'POST', string]>;
 
 export interface AuthError {
-  /** For the user; empty when the service gave no reason. */
+  /** Shown to the user. Empty when the service gave no reason. */
   readonly message: string;
-  /** The answer's HTTP status. */
+  /** The HTTP status. */
   readonly status: number;
 }
 
@@ -34,12 +34,12 @@ export type AuthResult<Data = unknown> =
   { readonly data: Data; readonly error: null } | { readonly data: null; readonly error: AuthError };
 
 export interface AuthRequestOptions {
-  /** Such as `x-captcha-response`, the proof that a person asks. */
+  /** Such as `x-captcha-response`, which proves that the user is a person. */
   readonly headers?: Readonly<Record<string, string>>;
   readonly signal?: AbortSignal;
 }
 
-/** A refusal is a result. Rejects when no answer came, or one that can't be read. */
+/** Resolves to an error when the service refuses. Rejects when there is no response, or one that can't be parsed. */
 export async function requestAuth(
   endpoint: keyof typeof ENDPOINTS,
   body?: object,
@@ -59,7 +59,7 @@ export async function requestAuth(
   return { data: null, error: { message, status: response.status } };
 }
 
-/** The same result, with its data as the reader understands it. */
+/** Parses the data of a successful result. */
 export function readResult<Data>(result: AuthResult, read: (data: unknown) => Data): AuthResult<Data> {
   return result.error ? result : { data: read(result.data), error: null };
 }

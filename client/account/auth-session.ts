@@ -1,4 +1,4 @@
-/** The signed-in user, as the service tells it. */
+/** Loads the signed-in user from the service. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { isRecord, textOrNull, toText } from '@/lib/utils/records';
 import {
@@ -11,10 +11,10 @@ import {
 import { getUnsavedWorks } from '@/stores/unsaved-work';
 import { requestAuth } from './auth-request';
 
-/** Of several, only the answer to the last one counts. */
+/** Identifies the latest request. Responses to earlier ones are ignored. */
 let lastQuestion: symbol | null = null;
 
-/** Asks anew who is signed in. The desktop's host does so itself, and tells its pages what has changed. */
+/** Loads the session again. In the desktop application, the host does so, and sends changes to its pages. */
 export async function refetchSession(): Promise<void> {
   const bridge = getDesktopBridge();
   if (bridge) {
@@ -38,7 +38,7 @@ export async function refetchSession(): Promise<void> {
   }
 }
 
-/** Nobody has signed out here: who worked in this page may come back to it. */
+/** A session that is missing in the response has run out. Its user may sign in again, and continue in this page. */
 function takeSession(session: PageSession | null): void {
   const { setSession, endSession } = useSessionStore.getState();
   if (session || !getSessionUserId()) setSession(session);
@@ -46,8 +46,8 @@ function takeSession(session: PageSession | null): void {
 }
 
 /**
- * Nobody is signed in here until it is known again who is. Unsaved work waits behind an ended session: its own user may be
- * the one who comes, after a session that has run out unnoticed.
+ * Clears the session until the new one is loaded. With unsaved work, it is marked as ended instead: the same user may
+ * be signing in again after the session has run out unnoticed, and then gets the work back.
  */
 export function forgetSession(): void {
   lastQuestion = null;
@@ -64,13 +64,13 @@ export function useSession() {
   return { data, error, isPending: useIsSessionLoading(), refetch: refetchSession };
 }
 
-/** The session as the editor and the sign-in dialog look at it. */
+/** The session in the form that the editor and the sign-in dialog use. */
 export function useAuthSession() {
   const { data: session, isPending, refetch } = useSession();
   return { session, isPending, refetch };
 }
 
-/** Null for guests. */
+/** Returns null for guests. */
 function readSession(answer: unknown): PageSession | null {
   const { user, session } = isRecord(answer) ? answer : {};
   if (!isRecord(user) || !isRecord(session) || typeof user.id !== 'string') return null;

@@ -1,8 +1,8 @@
-// Waits for a payment that happens elsewhere, in a browser or a window of its own.
+// Waits for a payment that the user makes elsewhere, in a browser or in another window.
 import { pause } from '@/lib/utils/pause';
 import { type CreditVerifyResponse, verifyPurchase } from './verify-purchase';
 
-/** Until the next question, when the service couldn't say how long. */
+/** The delay before the next attempt after a failed request. Responses specify their own. */
 const UNANSWERED_RETRY_MS = 2000;
 
 export type PaymentOutcome =
@@ -18,7 +18,7 @@ export interface AwaitPaymentOptions {
   readonly signal: AbortSignal;
 }
 
-/** A question without an answer says nothing about the payment: it is asked again. Fails only when the signal does. */
+/** Repeats failed requests, as they say nothing about the payment. Rejects only when the signal is aborted. */
 export async function awaitPayment(
   checkoutId: string,
   { isPaid, maxRetries, signal }: AwaitPaymentOptions,

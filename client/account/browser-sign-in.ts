@@ -9,22 +9,22 @@ import { showSignedInToast, showSignInFailure } from './sign-in-toasts';
 
 export interface BrowserSignIn {
   readonly phase: BrowserSignInPhase;
-  /** Opens the browser; once more when the user has lost its page. */
+  /** Opens the browser. Can be called again when the user has closed the page there. */
   readonly signIn: (mode?: AuthMode) => Promise<void>;
 }
 
 export interface SignInPlace {
-  /** Gets each status that comes with the sign-in. */
+  /** Called with each status that the host sends during the sign-in. */
   readonly onStatusChange?: (status: DesktopStatus) => void;
-  /** What the log says when the next sign-in can't be prepared. */
+  /** The log message when the next sign-in can't be prepared. */
   readonly prewarmFailure?: string;
 }
 
 const PREWARM_FAILURE = '[IconGenerator] Failed to prewarm Desktop sign in:';
 
 /**
- * Signing in by the browser, for every screen with a button for it. The host says how it ended: by its answer, by a
- * message, or by the user who is there.
+ * Signs the user in through the browser, for every screen with a sign-in button. The host reports the outcome in its
+ * response, in an event, or only by the new session.
  */
 export function useBrowserSignIn({ onStatusChange, prewarmFailure }: SignInPlace = {}): BrowserSignIn {
   const phase = useBrowserSignInPhase();
@@ -57,7 +57,7 @@ export function useBrowserSignIn({ onStatusChange, prewarmFailure }: SignInPlace
   return { phase, signIn };
 }
 
-/** For actions that need an account. The screen that stands around them hears how it ends. */
+/** For actions that need an account. The screen around them follows the sign-in with `useBrowserSignIn`. */
 export async function startBrowserSignIn(
   mode: AuthMode = 'signin',
   { onStatusChange, prewarmFailure }: SignInPlace = {},
@@ -76,14 +76,14 @@ export async function startBrowserSignIn(
   }
 }
 
-/** In an ordinary browser, the page itself signs people in. */
+/** In an ordinary browser, users sign in within the page. */
 function openSignInDialog(mode: AuthMode): void {
   const { setAuthInitialMode, openDialog } = useUiStore.getState();
   setAuthInitialMode(mode);
   openDialog('auth');
 }
 
-/** Several messages tell of the same sign-in. */
+/** Shows a single toast, as several events may report the same sign-in. */
 function succeed(): void {
   if (useBrowserSignInPhase.getState() !== 'idle') showSignedInToast();
   useBrowserSignInPhase.setState('idle');

@@ -1,25 +1,25 @@
 /**
- * In an ordinary browser, all tabs share one session. Whoever changes it lets the other tabs drop the former user first:
- * none shows, sends or stores anything under the wrong account.
+ * In an ordinary browser, all tabs share one session. Before a tab changes it, the other tabs drop the previous user,
+ * so that none of them shows, sends or stores anything under the wrong account.
  */
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 
-/** Each tab holds this lock, together with the others, while it works for whoever is signed in. */
+/** A lock that all tabs share while they use the session. A tab that changes the session needs it exclusively. */
 export const SESSION_LOCK = 'glimbra-session';
-/** Carries the page that is about to change the session. */
+/** Carries the id of the page that is about to change the session. */
 export const SESSION_CHANNEL = 'glimbra-session';
 export const THIS_PAGE = String(Math.random());
-/** On the same channel: the session has changed already, as another site's page does it. */
+/** Sent on the same channel when the page of a sign-in provider has already changed the session. */
 export const SESSION_BEGUN = 'begun';
 
-/** A tab that hangs doesn't keep the others from signing in. */
+/** Limits the wait for the other tabs, as one that hangs must not prevent a sign-in. */
 const PATIENCE_MS = 2000;
 
-/** Where the browser keeps no site data, tabs share no session either. */
+/** Whether the browser stores no site data. Its tabs then share no session either. */
 export const isSharingDenied = (error: unknown): boolean =>
   error instanceof DOMException && error.name === 'SecurityError';
 
-/** Null in a Firefox that keeps no site data. */
+/** Returns null in Firefox when it stores no site data. */
 export function openSessionChannel(): BroadcastChannel | null {
   try {
     return new BroadcastChannel(SESSION_CHANNEL);
@@ -37,7 +37,7 @@ function tellPages(message: string): void {
   channel?.close();
 }
 
-/** Runs what changes who is signed in, once no other tab counts on the old session. */
+/** Runs a change of the session, once no other tab uses the old one. */
 export async function changeSharedSession<Result>(change: () => Promise<Result>): Promise<Result> {
   if (isDesktopRuntime()) return change();
   const { promise, resolve } = Promise.withResolvers<Result>();
@@ -50,7 +50,7 @@ export async function changeSharedSession<Result>(change: () => Promise<Result>)
   };
   const granted = navigator.locks.request(SESSION_LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, run);
   tellPages(THIS_PAGE);
-  // How the change itself ends is told by its own promise, also when another tab loses patience with it.
+  // The outcome of the change is in its own promise, even if another tab steals the lock meanwhile.
   granted
     .catch((error) => {
       if (hasBegun) return;

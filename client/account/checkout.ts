@@ -1,4 +1,4 @@
-/** Sends the user to the checkout, which always opens in a browser: payment data never come near this application. */
+/** Opens the checkout, always in a browser, so that payment data never reach this application. */
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
@@ -30,7 +30,7 @@ export function buildCheckoutPath(fields: CheckoutFields): string {
   return `/checkout?${query}`;
 }
 
-/** Lets the browser buy for the user who is signed in here. Null when the service refuses. */
+/** Requests a token that lets the browser buy for the signed-in user. Resolves to null when the service refuses. */
 export async function requestCheckoutHandoffToken(productId: string, checkoutId: string): Promise<string | null> {
   const ask = (kind: PaymentKind) =>
     universalFetch(`/api/${kind}/checkout-handoff`, {
@@ -80,6 +80,6 @@ function followPurchase(checkoutId: string): void {
   query.set(CREDITS_SUCCESS, 'true');
   query.set(CHECKOUT_ID, checkoutId);
   history.pushState(history.state, '', `${location.pathname}?${query}`);
-  // A new entry is silent. Whoever reads the address listens for this.
+  // pushState() sends no event, but the readers of the URL listen for this one.
   window.dispatchEvent(new PopStateEvent('popstate', { state: history.state }));
 }

@@ -54,5 +54,5 @@ const STRENGTH_BARS: Readonly<Record<string, { readonly percent: number; readonl
 
 export const getPasswordStrengthPercent = (strength: string) => STRENGTH_BARS[strength]?.percent ?? 0;
 
-/** The class that colours the bar. */
+/** Returns the CSS class for the colour of the bar. */
 export const getPasswordStrengthColor = (strength: string) => STRENGTH_BARS[strength]?.color ?? 'bg-track';

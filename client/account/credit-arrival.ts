@@ -1,4 +1,4 @@
-// Bought credits have arrived: the balance shows them, and the dialogs that sold them may close.
+// Announces purchased credits, so that the balance is updated and the dialogs that sell credits can close.
 import { useCreditsStore } from '@/stores/credits';
 import { captureAccount } from './account-scope';
 
@@ -6,13 +6,13 @@ type Listener = (balance: number) => void;
 
 const listeners = new Set<Listener>();
 
-/** Gives what ends it. Balances are in hundredths of a credit. */
+/** Returns a function that removes the listener. Balances are in hundredths of a credit. */
 export function onCreditsArrive(listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
 }
 
-/** Reads the balance when the service hasn't told it with the payment. */
+/** Loads the balance when the service hasn't sent it with the payment. */
 export async function takeArrivedCredits(balance: number | null): Promise<void> {
   const { isCurrent } = captureAccount();
   const store = useCreditsStore.getState();

@@ -1,4 +1,4 @@
-/** What the service says of the user's credits. All amounts are hundredths of a credit. */
+/** Loads the user's credit balance and transactions. All amounts are in hundredths of a credit. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord, toNumber, toText } from '@/lib/utils/records';
 

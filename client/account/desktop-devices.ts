@@ -6,7 +6,7 @@ export interface DesktopDeviceRecord {
   readonly deviceId: string;
   /** May be empty. */
   readonly deviceName: string;
-  /** "macos", "windows", "linux", or what a newer service knows. */
+  /** "macos", "windows", "linux", or a value that a newer service has added. */
   readonly platform: string;
   readonly isRevoked: boolean;
   readonly lastUsedAt: string | number | null;
@@ -19,7 +19,7 @@ export async function listDesktopDevices(signal?: AbortSignal): Promise<readonly
   return Array.isArray(answer.devices) ? answer.devices.filter(isRecord).map(readDevice) : [];
 }
 
-/** The list has the last word: only the answer may have been lost. */
+/** Checks the list after a failure, as the device may have been revoked and only the response lost. */
 export async function revokeDesktopDevice(deviceId: string, failure: string): Promise<void> {
   try {
     await requestAccount('/api/auth/desktop/revoke-device', { method: 'POST', body: { deviceId }, failure });

@@ -1,11 +1,11 @@
 import type { DesktopStatus } from '@/desktop/shared/status';
 import type { PageSession } from '@/stores/session';
 
-/** The host keeps the real session. */
+/** Pages get a placeholder, as the host keeps the real session. */
 const PLACEHOLDER = 'desktop-remote-session';
 const LIFETIME_MS = 30 * 24 * 60 * 60 * 1000;
 
-/** The session as pages know it, made of what the host tells; null when nobody is signed in. */
+/** Converts the host's status into a session for pages. Returns null unless a user is signed in. */
 export function desktopStatusToSession({
   auth: { mode, user },
 }: {

@@ -1,11 +1,11 @@
-/** What must be true before an account gets another address. Each check gives the reason against it, or null. */
+/** Checks before an account's e-mail address is changed. Each resolves to the reason against the change, or to null. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord, toText } from '@/lib/utils/records';
 
-/** The page of the web site to which the link in a mail leads in the end. */
+/** The page of the web site to which the link in the e-mail finally leads. */
 export const EMAIL_VERIFIED_PATH = '/auth/verify-result?status=success';
 
-/** Reasons for which the pages have words of their own. */
+/** Reasons for which pages show a text of their own. */
 export const EMAIL_IN_USE = 'This email is already in use';
 export const WRONG_PASSWORD = 'Incorrect password';
 
@@ -27,7 +27,7 @@ export async function findPasswordObstacle(password: string): Promise<string | n
   return answer.valid === false ? WRONG_PASSWORD : failure;
 }
 
-/** Whatever its status, the answer's fields say how it stands. Null: there is none. */
+/** Resolves to the response's fields, whatever its status, or to null when there is no valid response. */
 async function ask(path: string, body: object): Promise<Readonly<Record<string, unknown>> | null> {
   try {
     const response = await universalFetch(path, {

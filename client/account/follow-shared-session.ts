@@ -1,4 +1,4 @@
-/** Keeps a page in an ordinary browser with the account that is signed in there, whichever tab has changed it. */
+/** Keeps a page in an ordinary browser in sync with the session, which all tabs share and any tab can change. */
 import { guardPageRequests } from '@/desktop/bridge/universal-fetch.page';
 import { getSessionUserId, hasSessionEnded, onSessionUserLeave, untilUserReturns } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
@@ -8,7 +8,7 @@ import { isSharingDenied, openSessionChannel, SESSION_BEGUN, SESSION_LOCK, THIS_
 import { dropOpenWork } from './drop-open-work';
 import { dispatchUserSignOut } from './sign-out-event';
 
-/** Learns who is signed in, now and after each change. Gives what ends it. */
+/** Loads the session now and after each change. Returns a function that ends this. */
 export function followSharedSession(): () => void {
   const end = new AbortController();
   const { signal } = end;
@@ -18,11 +18,11 @@ export function followSharedSession(): () => void {
     release = null;
   };
   const learn = async () => {
-    if (!release) return; // while the session changes
+    if (!release) return; // the session is being changed
     await refetchSession().catch(warn);
   };
   let learning: Promise<void> | null = null;
-  /** One of many requests may have been refused for a reason of its own. */
+  /** Loads the session after a refused request, as the refusal doesn't prove that the session has ended. */
   const learnOfEnd = async () => {
     if (!getSessionUserId() || hasSessionEnded()) return;
     learning ??= learn().finally(() => {
@@ -33,7 +33,7 @@ export function followSharedSession(): () => void {
   const hold = async () => {
     const { promise, resolve } = Promise.withResolvers<void>();
     release = resolve;
-    // The message that announces a change may have come before this page held the lock.
+    // A change may have been announced before this page held the lock.
     if (await isChangeWaiting()) letGo();
     else void learn();
     await promise;
@@ -46,7 +46,7 @@ export function followSharedSession(): () => void {
         if (signal.aborted) return;
         if (isSharingDenied(error)) return void refetchSession().catch(warn);
         if (!(error instanceof DOMException) || error.name !== 'AbortError') throw error;
-        // This page hung, and another one went ahead without it.
+        // This page hung, so another one has stolen the lock.
         console.warn('The session was changed meanwhile:', error);
         letGo();
         forgetSession();
@@ -60,7 +60,7 @@ export function followSharedSession(): () => void {
     if (data !== THIS_PAGE) forgetSession();
     letGo();
   });
-  // Sessions also run out, and other pages of the site can begin one.
+  // Sessions can also run out, or be started by other pages of the site.
   window.addEventListener('focus', learn, { signal });
   window.addEventListener('online', learn, { signal });
   const stopWatchingUser = onSessionUserLeave(dropAccount);

@@ -3,24 +3,24 @@ import { isRecord, numberOrNull, toNumber } from '@/lib/utils/records';
 export interface InvitationCodeRecord {
   readonly id: string;
   readonly code: string;
-  /** "active", "used", "expired" or "revoked"; a newer service may know more. */
+  /** "active", "used", "expired", "revoked", or a value that a newer service has added. */
   readonly status: string;
   readonly isReusable: boolean;
-  /** Null: no limit. */
+  /** Null when there is no limit. */
   readonly maxUses: number | null;
   readonly usesCount: number;
   readonly createdAt: string | number | null;
 }
 
 export interface InvitationStats {
-  /** How many codes the user may still make. */
+  /** How many codes the user may still create. */
   readonly remaining: number;
 }
 
 export interface InvitationList {
   readonly codes: readonly InvitationCodeRecord[];
   readonly stats: InvitationStats;
-  /** No quota, and reusable codes. */
+  /** System users have no quota, and can create reusable codes. */
   readonly isSystemUser: boolean;
 }
 

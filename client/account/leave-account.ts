@@ -1,4 +1,4 @@
-/** The ways out of an account. */
+/** Signs the user out, or deletes the account. */
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { toText } from '@/lib/utils/records';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
@@ -9,7 +9,7 @@ import { authClient } from './auth-client';
 import { changeSharedSession } from './change-shared-session';
 import { dispatchUserSignOut } from './sign-out-event';
 
-/** Signs out on this device. The desktop's host needs no service for it. */
+/** Signs out on this device. In the desktop application, this works without the service. */
 export async function signOutHere(): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return signOutOfBrowser();
@@ -18,7 +18,7 @@ export async function signOutHere(): Promise<void> {
   await bridge.app.signOut();
 }
 
-/** Whom the service doesn't let go keeps all that is open. `followSharedSession` ends it for those who have left. */
+/** If the service refuses, all open work is kept. Otherwise `followSharedSession` drops it. */
 async function signOutOfBrowser(): Promise<void> {
   const { error } = await authClient.signOut();
   if (error) throw new Error(error.message);
@@ -33,17 +33,17 @@ async function requestDeletion(): Promise<void> {
   if (answer.error) throw new Error(toText(answer.error) || DELETION_FAILURE, { cause: 200 });
 }
 
-/** Of the deletion, only the answer may have been lost: then the session has ended with the account. */
+/** Whether the account was deleted and only the response was lost. The session has then ended with the account. */
 async function isAccountGone(failure: unknown): Promise<boolean> {
   const status = failure instanceof Error && typeof failure.cause === 'number' ? failure.cause : null;
-  // A host has made sure by itself.
+  // In the desktop application, the host has already checked this.
   if (isDesktopRuntime() || (status !== null && status < 500)) return false;
-  // Not by the usual road, on which a refused question waits for the user's return.
+  // universalFetch() would hold back a refused request until the user has signed in again.
   const answer = await fetch('/api/user/preferences').catch(() => null);
   return answer?.status === 401;
 }
 
-/** For good, with all that the service and this device keep. The host has ended its sign-in by then. */
+/** Deletes the account for good, with its data in the service and on this device. The host also ends its sign-in. */
 export async function deleteAccount(): Promise<void> {
   const userId = getSessionUserId();
   try {
@@ -51,9 +51,9 @@ export async function deleteAccount(): Promise<void> {
   } catch (error) {
     if (!(await isAccountGone(error))) throw error;
   }
-  await changeSharedSession(async () => undefined); // The service has ended it.
+  await changeSharedSession(async () => undefined); // the service has already ended the session
   if (userId) await forgetNotes(userId).catch((error) => console.warn('Failed to clear the notes:', error));
-  if (isDesktopRuntime()) return; // whose host clears up
+  if (isDesktopRuntime()) return; // the host deletes its data itself
   useSessionStore.getState().setSession(null);
   const { forgetAccountData } = await import('../page-db/forget-account');
   await forgetAccountData(userId).catch((error) => console.warn('Failed to clear the account:', error));

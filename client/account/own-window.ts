@@ -1,9 +1,9 @@
-/** Pages from which people come back, such as a checkout, get a window of their own: what is open here stays. */
+/** Opens pages that users return from, such as a checkout, in a window of their own, so that this one stays open. */
 
 const WIDTH = 520;
 const HEIGHT = 760;
 
-/** Null when the browser has blocked it, as it does but for a moment after a click. */
+/** Returns null when the browser blocks the window, as it does except right after a click. */
 export function openOwnWindow(address: string, name: string): Window | null {
   const place = (start: number, outer: number, size: number) => Math.max(0, Math.round(start + (outer - size) / 2));
   const features = [

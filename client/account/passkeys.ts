@@ -1,11 +1,11 @@
-/** Passkeys: the service asks, the browser has its user confirm, the service checks the answer. */
+/** Passkeys: the service sends a challenge, the user confirms it in the browser, and the service checks the result. */
 import { type AuthRequestOptions, type AuthResult, requestAuth } from './auth-request';
 import { changeSharedSession } from './change-shared-session';
 
 /** Rejects with the browser's `NotAllowedError` when the user cancels. */
 export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
   return answerChallenge('sign-in', options, (challenge) =>
-    // The browser checks the form of what the service sent.
+    // The cast is safe, as the browser validates the challenge.
     navigator.credentials.get({
       publicKey: PublicKeyCredential.parseRequestOptionsFromJSON(challenge as PublicKeyCredentialRequestOptionsJSON),
       signal: options?.signal,
@@ -13,7 +13,7 @@ export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthRes
   );
 }
 
-/** Lets the signed-in user sign in by this device from now on. Rejects as signing in does. */
+/** Registers a passkey of this device for the signed-in user. Rejects as `signInWithPasskey` does. */
 export function addPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
   return answerChallenge('add', options, (challenge) =>
     navigator.credentials.create({

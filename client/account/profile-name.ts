@@ -4,7 +4,7 @@ import { readFields, readRefusal } from '@/lib/utils/refusal';
 import { useSessionStore } from '@/stores/session';
 import { refetchSession } from './auth-session';
 
-/** Renames the signed-in user. Gives the name as the service keeps it. */
+/** Renames the signed-in user. Resolves to the name as the service stores it. */
 export async function updateProfileName(name: string): Promise<string> {
   const response = await universalFetch('/api/user/profile', {
     method: 'PATCH',
@@ -17,14 +17,14 @@ export async function updateProfileName(name: string): Promise<string> {
   return (isRecord(answer.user) && filledText(answer.user.name)) || name.trim();
 }
 
-/** The same, shown at once wherever the user's name stands. */
+/** Renames the signed-in user, and shows the new name everywhere at once. */
 export async function renameSessionUser(name: string): Promise<void> {
   const userId = useSessionStore.getState().session?.user.id;
   const newName = await updateProfileName(name);
   const { session, setSession } = useSessionStore.getState();
-  // Somebody else may be signed in by now.
+  // Another user may have signed in meanwhile.
   if (!session || session.user.id !== userId) return;
   setSession({ ...session, user: { ...session.user, name: newName } });
-  // The host would tell the next window the old name. The user has been renamed, whatever comes of it.
+  // Keeps the host from giving the old name to the next window. The renaming has succeeded even if this fails.
   refetchSession().catch((error) => console.warn('Failed to refresh the session:', error));
 }

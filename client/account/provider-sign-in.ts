@@ -1,7 +1,4 @@
-/**
- * Signing in with an account of another company, on that company's own page. It gets a window of its own, so that the
- * work in this one stays open.
- */
+/** Sign-in through another company's page, in a separate window, so that the work in this one stays open. */
 import { isRecord } from '@/lib/utils/records';
 import { type AuthResult, readResult, requestAuth } from './auth-request';
 import { tellSessionBegun } from './change-shared-session';
@@ -12,13 +9,13 @@ const { SIGN_IN_WINDOW } = URL_PARAM_KEYS;
 
 export interface ProviderSignIn {
   readonly provider: 'google' | 'github';
-  /** The path to which the provider's page leads back. */
+  /** The path that the provider's page redirects to. */
   readonly callbackURL: string;
 }
 
-/** Opens the provider's page. Where the browser allows no window, this page is left for it. */
+/** Opens the provider's page in a new window or, when the browser blocks that, in place of this page. */
 export async function signInWithProvider({ provider, callbackURL }: ProviderSignIn): Promise<AuthResult<string>> {
-  // Before the request, as long as the click counts.
+  // Before the request, as browsers allow new windows only right after a click.
   const opened = openOwnWindow('', 'glimbra-sign-in');
   try {
     const request = { provider, callbackURL: opened ? markReturn(callbackURL) : callbackURL };
@@ -40,8 +37,8 @@ function markReturn(path: string): string {
 }
 
 /**
- * Closes this page when a provider has led back to it in such a window, and tells whether it did. The other pages learn
- * who is there now, and drop nothing before: they may hold the work of the one who has come back.
+ * Closes this window if it was opened for a provider's page that has now redirected back, and returns whether it did.
+ * Other pages load the new session, and keep their work until then, as it may belong to the same user.
  */
 export function endProviderWindow(): boolean {
   if (new URLSearchParams(location.search).has(SIGN_IN_WINDOW)) {

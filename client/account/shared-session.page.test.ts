@@ -10,7 +10,7 @@ import { tellSessionBegun } from './change-shared-session';
 import { followSharedSession } from './follow-shared-session';
 import { signOutHere } from './leave-account';
 
-/** Who the browser's cookie belongs to. */
+/** The id of the user whose session cookie the browser holds. */
 let cookie: string | null;
 const ask = vi.fn<(path: string) => Promise<Response>>();
 
@@ -35,14 +35,14 @@ async function followAs(userId: string | null) {
   return stop;
 }
 
-/** A second copy of the code speaks for a page of its own, as another tab does. */
+/** Imports a second copy of the module, which acts like another tab. */
 async function openOtherTab() {
   const address = './change-shared-session.ts?other-tab';
   const { changeSharedSession }: typeof import('./change-shared-session') = await import(/* @vite-ignore */ address);
   return changeSharedSession;
 }
 
-test('nobody is signed in any more when another tab lets somebody else in', async () => {
+test('this tab drops its user before another tab signs in a different one', async () => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   useEditorStore.getState().setCurrentAiImageId('hers');
@@ -58,7 +58,7 @@ test('nobody is signed in any more when another tab lets somebody else in', asyn
   await expect(sendAsAda()).rejects.toThrow('account changed');
 });
 
-test('an answer about the former user comes too late', async () => {
+test('a late response about the previous user is ignored', async () => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   const late = Promise.withResolvers<Response>();
@@ -73,7 +73,7 @@ test('an answer about the former user comes too late', async () => {
   await expect.poll(seeUser).toBe('grace');
 });
 
-test('signing in and out goes on in the page that does it', async () => {
+test('signing in and out takes effect in the page itself, and only a successful sign-out clears its work', async () => {
   await followAs(null);
   await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
   await expect.poll(seeUser).toBe('grace');
@@ -93,16 +93,16 @@ test('signing in and out goes on in the page that does it', async () => {
   await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
   await signOutHere();
   await expect.poll(seeUser).toBeNull();
-  expect(warn).not.toHaveBeenCalled(); // Nobody lost patience with this page.
+  expect(warn).not.toHaveBeenCalled(); // No tab had to take the session lock by force.
 });
 
-/** Whose work is open, and whether it waits for them behind the cover. */
+/** The signed-in user, whether their session has ended, and the image in the editor. */
 const seeWork = () => [getSessionUserId(), hasSessionEnded(), useEditorStore.getState().currentAiImageId];
 
 test.each([
   ['when the user comes back', () => window.dispatchEvent(new Event('focus'))],
   ['by a refused request', () => universalFetch('/api/credits/balance')],
-])('a session that has run out is noticed %s, and the work waits for the same user', async (_, notice) => {
+])('an expired session is noticed %s, and the work is kept for the same user', async (_, notice) => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   useEditorStore.getState().setCurrentAiImageId('hers');
@@ -115,7 +115,7 @@ test.each([
   void notice();
   await expect.poll(seeWork).toEqual(['ada', true, 'hers']);
 
-  // Nothing goes out meanwhile, under whichever account.
+  // No request is sent until the user signs in again.
   ask.mockClear();
   expect((await universalFetch('/api/upload', { method: 'POST', expectedNamespace: 'user:ada' })).status).toBe(401);
   expect(ask).not.toHaveBeenCalled();
@@ -137,7 +137,7 @@ test.each([
   ['its own user signs in, whose session had run out unnoticed', 'ada', ['ada', false, 'hers']],
   ['the user signs out', null, ['ada', true, 'hers']],
   ['somebody else signs in', 'grace', ['grace', false, null]],
-])('unsaved work waits until it is known who comes when in another tab %s', async (_, next, end) => {
+])('unsaved work is kept until the next user is known when in another tab %s', async (_, next, end) => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   useEditorStore.getState().setCurrentAiImageId('hers');
@@ -151,7 +151,7 @@ test.each([
   await expect.poll(seeWork).toEqual(end);
 });
 
-test('who signs in in a window of its own is there at once, and nobody drops work before it is known who that is', async () => {
+test('a sign-in in a separate window takes effect at once, and work is kept until the new user is known', async () => {
   await followAs(null);
   const editor = useEditorStore.getState;
   editor().setCurrentAiImageId('the guest’s');
@@ -159,7 +159,7 @@ test('who signs in in a window of its own is there at once, and nobody drops wor
   tellSessionBegun();
   await expect.poll(seeWork).toEqual(['ada', false, 'the guest’s']);
 
-  // As when this page hasn't noticed that the session had ended.
+  // The same again for a page that hasn't noticed the end of its session.
   ask.mockClear();
   tellSessionBegun();
   await expect.poll(() => ask.mock.calls).toContainEqual(['/api/auth/session']);
@@ -172,7 +172,7 @@ test('who signs in in a window of its own is there at once, and nobody drops wor
 test.each([
   ['the same user is back', 'ada', 200],
   ['somebody else has come', 'grace', 401],
-])('what waits for the user of an ended session is answered when %s', async (_, next, status) => {
+])('requests held back since the session ended are answered when %s', async (_, next, status) => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   cookie = null;
@@ -192,7 +192,7 @@ test.each([
   expect((await Promise.all(orders)).map((answer) => answer.status)).toEqual(Array(4).fill(status));
 });
 
-test('a browser that keeps no site data has a guest, and can be asked to sign in', async () => {
+test('a browser that blocks site data starts as a guest, and can still sign in', async () => {
   const denied = new DOMException('Access to the Locks API is denied in this context.', 'SecurityError');
   vi.spyOn(navigator.locks, 'request').mockRejectedValue(denied);
   vi.spyOn(navigator.locks, 'query').mockRejectedValue(denied);
@@ -203,10 +203,10 @@ test('a browser that keeps no site data has a guest, and can be asked to sign in
   });
 });
 
-test('a tab that hangs keeps nobody from signing in', async () => {
+test('a tab that hangs doesn’t prevent signing in elsewhere', async () => {
   const hang = Promise.withResolvers<void>();
   const held = navigator.locks.request('glimbra-session', { mode: 'shared' }, () => hang.promise);
-  held.catch(() => {}); // taken away
+  held.catch(() => {}); // the lock is taken by force
   const changeElsewhere = await openOtherTab();
   expect(await changeElsewhere(async () => 'done')).toBe('done');
   await expect(changeElsewhere(() => Promise.reject(new Error('No')))).rejects.toThrow('No');

@@ -1,4 +1,4 @@
-/** How every place with a sign-in button tells of its outcome. */
+/** Toasts for the outcome of a sign-in, shared by all places with a sign-in button. */
 import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { toast } from '@/stores/toast';
 
@@ -10,7 +10,7 @@ export function showSignedInToast(): void {
   });
 }
 
-/** Says nothing when the user has canceled. */
+/** Shows nothing when the user has cancelled. */
 export function showSignInFailure(message: string): void {
   if (message.toLowerCase().includes('canceled')) return;
   toast({

@@ -1,11 +1,11 @@
-/** Tells open panels that the account is being signed out, so that they drop what they show of it. */
+/** Tells open panels that the user is signing out, so that they clear the account's data. */
 const USER_SIGN_OUT_EVENT = 'user-sign-out';
 
 export function dispatchUserSignOut(): void {
   window.dispatchEvent(new Event(USER_SIGN_OUT_EVENT));
 }
 
-/** Gives what takes the listener off. */
+/** Returns a function that removes the listener. */
 export function onUserSignOut(listener: () => void): () => void {
   window.addEventListener(USER_SIGN_OUT_EVENT, listener);
   return () => window.removeEventListener(USER_SIGN_OUT_EVENT, listener);

@@ -1,14 +1,14 @@
-/** What the page's address says when the user comes back from a payment, an invitation or a sign-in. */
+/** Query parameters of the address to which a payment, an invitation or a sign-in returns. */
 export const URL_PARAM_KEYS = {
   REF: 'ref',
   SUBSCRIPTION_SUCCESS: 'subscription_success',
   CREDITS_SUCCESS: 'credits_success',
   CHECKOUT_ID: 'checkout_id',
-  /** This window was only opened to sign in. */
+  /** Marks a window that was opened only for signing in. */
   SIGN_IN_WINDOW: 'sign_in_window',
 } as const;
 
-/** Takes a key out of the address, without a new history entry, and gives the path and query that are left. */
+/** Removes a query parameter from the address without adding a history entry. Returns the remaining path and query. */
 export function removeUrlSearchParam(key: string): string {
   const { pathname, search } = location;
   const params = new URLSearchParams(search);

@@ -3,11 +3,11 @@ import { isRecord, numberOrNull, toNumber } from '@/lib/utils/records';
 
 export interface CreditVerifyResponse {
   readonly verified: boolean;
-  /** What was credited, in hundredths of a credit. */
+  /** The credited amount, in hundredths of a credit. */
   readonly amount: number | null;
   /** The user's balance now, in hundredths of a credit. */
   readonly balance: number | null;
-  /** Milliseconds until it is worth asking again; 0 when it isn't. */
+  /** Milliseconds until the next check is worthwhile. 0 when none is. */
   readonly retryAfter: number;
 }
 

@@ -40,7 +40,7 @@ afterEach(() => {
   onUpdate.mockReset();
 });
 
-it('connects for the first job, follows each once, and hands on its updates', async () => {
+it('connects for the first job, subscribes to each job once, and passes on its updates', async () => {
   await renderProvider();
   expect(calls()).toEqual([]);
   follow('a');
@@ -70,10 +70,10 @@ it('connects for the first job, follows each once, and hands on its updates', as
   expect(host.calls('aiJobs.unsubscribe').at(-1)).toEqual([['a']]);
 });
 
-it.each<AiJobSocketPhase>(['closed', 'failed'])('asks again when the host reports "%s"', async (phase) => {
+it.each<AiJobSocketPhase>(['closed', 'failed'])('connects again when the host reports "%s"', async (phase) => {
   await renderProvider();
   follow('a');
-  await new Promise((resolve) => setTimeout(resolve)); // the answer comes before what happens later
+  await new Promise((resolve) => setTimeout(resolve)); // lets the response to `connect` arrive before the events below
   say('connected');
   await expect.poll(() => jobs.useFallbackPolling).toBe(false);
   say(phase);
@@ -84,7 +84,7 @@ it.each<AiJobSocketPhase>(['closed', 'failed'])('asks again when the host report
   expect(host.calls('aiJobs.subscribe')).toHaveLength(2);
 });
 
-it('goes on trying while the host cannot answer', async () => {
+it('keeps trying while the host fails to respond', async () => {
   await renderProvider();
   host.answer('aiJobs.connect', () => {
     throw new Error('gone');
@@ -96,8 +96,8 @@ it('goes on trying while the host cannot answer', async () => {
   await expect.poll(() => jobs.isConnected).toBe(true);
 });
 
-it('gives an unused connection back after a while', async () => {
-  host.answer('aiJobs.getState', state('connected')); // the page has just loaded anew
+it('closes an unused connection after a while', async () => {
+  host.answer('aiJobs.getState', state('connected')); // as after a reload of the page
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await renderProvider();
   vi.advanceTimersByTime(29_999);
@@ -110,7 +110,7 @@ it('gives an unused connection back after a while', async () => {
   expect(calls().at(-1)).toBe('aiJobs.disconnect');
 });
 
-it('survives being mounted twice, and leaves nothing behind', async () => {
+it('survives being mounted twice, and cleans up when unmounted', async () => {
   const Follower = () => {
     const { registerPrediction, unregisterPrediction } = useAIWebSocket();
     useEffect(() => {
@@ -128,7 +128,7 @@ it('survives being mounted twice, and leaves nothing behind', async () => {
   );
   expect(calls().slice(-2)).toEqual(['aiJobs.disconnect', 'aiJobs.connect']);
   expect(host.listeners('aiJobs.onStateChanged')).toBe(1);
-  say('closed'); // of the first mount
+  say('closed'); // a late event of the first mount
   say('connecting');
   say('connected');
   await expect.poll(() => jobs.isConnected).toBe(true);
@@ -139,7 +139,7 @@ it('survives being mounted twice, and leaves nothing behind', async () => {
   expect([host.listeners('aiJobs.onStateChanged'), host.listeners('aiJobs.onMessage')]).toEqual([0, 0]);
 });
 
-it('must surround those who use it', async () => {
+it('throws when the hook is used outside the provider', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   await expect(render(<Probe />)).rejects.toThrow('useAIWebSocket must be used within an AIWebSocketProvider');
 });

@@ -8,11 +8,11 @@ import type { PredictionRegistration } from './job-updates';
 import { followOpenJobs } from './order-job';
 
 export interface AIWebSocketValue {
-  /** Its updates come until it is unregistered. A second registration of the same prediction is ignored. */
+  /** Updates arrive until the prediction is unregistered. Registering it a second time has no effect. */
   readonly registerPrediction: (registration: PredictionRegistration) => void;
   readonly unregisterPrediction: (predictionId: string) => void;
   readonly isConnected: boolean;
-  /** Nothing is pushed for now: the connection asks the service for all who wait. */
+  /** Set while jobs are pending without a socket: they are then polled. */
   readonly useFallbackPolling: boolean;
   readonly reconnect: () => void;
   readonly predictionCount: number;
@@ -32,7 +32,7 @@ export interface AIWebSocketProviderProps {
   readonly debug?: boolean;
 }
 
-/** Follows the user's AI jobs for everything inside. */
+/** Follows the user's AI jobs for the components inside it. */
 export function AIWebSocketProvider({ children, debug = false }: AIWebSocketProviderProps) {
   return <AIWebSocketContext value={useAIJobConnection(debug)}>{children}</AIWebSocketContext>;
 }

@@ -9,7 +9,7 @@ import { openHostedPage } from '../testing/hosted-page';
 import { addDroppedReferences, removeDeletedReference } from './add-references';
 import { findRunningUploads, readReferenceImages } from './reference-images';
 
-// Nothing draws in Node.
+// Node can't draw images.
 vi.mock(import('@/lib/utils/image/drawing-frame'), async (load) => ({
   ...(await load()),
   drawApart: async () => ({ width: 1, height: 1, pictures: [new Blob(['small'])] }),
@@ -33,19 +33,19 @@ const svg = (size: number) =>
   });
 const references = () => useGeneratorStore.getState().selectedReferences;
 
-test('files become materials and references, as many images as the model takes', async () => {
+test('dropped images become materials and references, up to the limit of the model', async () => {
   useGeneratorStore.getState().setSelectedReferences(['one', 'two']);
   await addDroppedReferences([new File(['Notes'], 'notes.txt'), svg(1), svg(2), svg(3)], 4);
   const stored = host.store?.listMaterials() ?? [];
   expect(stored).toHaveLength(2);
   expect(references().toSorted()).toEqual([...stored.map(({ assetUrl }) => assetUrl), 'one', 'two'].toSorted());
-  // They go up by themselves, and the service knows them then: the job names its own address.
+  // Once the references are uploaded, a job names their addresses at the service instead of carrying their bytes.
   await Promise.all(findRunningUploads(references()));
   const { referenceImages, referenceImageData } = await readReferenceImages(references().slice(2));
   expect([referenceImages.length, referenceImageData]).toEqual([2, []]);
 });
 
-test('a file that is gone by now adds nothing, and says so', async () => {
+test('when one file can’t be read, none is added and the call fails', async () => {
   service.answerNext({ path: '/api/upload', status: 500, times: 2 });
   const gone = svg(2);
   vi.spyOn(gone, 'arrayBuffer').mockRejectedValue(new Error('Not found'));
@@ -53,14 +53,14 @@ test('a file that is gone by now adds nothing, and says so', async () => {
   expect(references()).toEqual([]);
 });
 
-test('what comes after a sign-out belongs to nobody', async () => {
+test('a reference that is ready only after a sign-out isn’t added', async () => {
   const adding = addDroppedReferences([svg(1)], undefined);
   useSessionStore.getState().clearSession();
   await adding.catch(() => {});
   expect(references()).toEqual([]);
 });
 
-test('a deleted image is no reference any more, by whichever address it was chosen', () => {
+test('a deleted image is removed from the references, whichever of its addresses was chosen', () => {
   const card = { id: 'cloud', url: '/images/cloud.png', desktopMaterialId: 'mat_1' };
   const { setResults, setSelectedReferences } = useGeneratorStore.getState();
   setResults([card]);

@@ -47,7 +47,7 @@ afterEach(async () => {
   vi.unstubAllEnvs();
 });
 
-test('says what is missing', async () => {
+test('reports a missing description or style', async () => {
   store().setDescription(' \n');
   await generate();
   expect(store().error).toBe('Describe');
@@ -58,7 +58,7 @@ test('says what is missing', async () => {
   expect([queueGeneration.mock.calls, store().isOnCooldown]).toEqual([[], false]);
 });
 
-test('asks for no more images than the user may have', async () => {
+test('orders no more images than the user’s limit allows', async () => {
   store().setBatchSize(7);
   store().setMaxBatchSize(4);
   await generate();
@@ -68,7 +68,7 @@ test('asks for no more images than the user may have', async () => {
   );
 });
 
-test('only who is known to have no credits is sent to buy some', async () => {
+test('the credits dialog opens only when the balance is known to be empty', async () => {
   service.answerNext({ path: '/api/credits/balance', status: 0, times: 2 });
   await useCreditsStore.getState().fetchBalance();
   await generate();
@@ -81,7 +81,7 @@ test('only who is known to have no credits is sent to buy some', async () => {
   await generate();
   expect([store().error, onOpenCreditsDialog.mock.calls]).toEqual(['Sign in', []]);
 
-  useCreditsStore.getState().setBalance(0); // bought some on another device meanwhile
+  useCreditsStore.getState().setBalance(0); // out of date, as credits were bought on another device
   await generate();
   expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([0, 2]);
   service.setCredits({ credits: 0 });
@@ -95,7 +95,7 @@ test.each([
   [{ maxReferenceImages: 2 }, null, [['a.png', 'b.png']]],
   [{ maxReferenceImages: 0 }, null, [[]]],
   [{ supportsReferenceImages: false }, null, [[]]],
-])('with two references, a model of %j gives %j', async (changes, error, sent) => {
+])('two references with a model of %j give the error %j', async (changes, error, sent) => {
   store().setSelectedReferences(['a.png', 'b.png']);
   await generate(changes);
   expect(store().error).toBe(error);

@@ -11,20 +11,20 @@ export interface GenerateOptions {
   };
   readonly model: AiGenerationModel;
   readonly realtimeSearching: boolean;
-  /** On the button, in hundredths of a credit. */
+  /** As shown on the button, in hundredths of a credit. */
   readonly price: number;
   readonly onOpenCreditsDialog: () => void;
   readonly texts: QueueErrorTexts & {
     readonly enterDescription: string;
     readonly selectStyle: string;
-    /** When the session is refused, or the keyring keeps it. */
+    /** Shown when the session is refused, or locked in the keyring. */
     readonly unauthorized: string;
-    /** When more are chosen than the model takes. */
+    /** Shown when more references are chosen than the model takes. */
     readonly tooManyReferences: string;
   };
 }
 
-/** Asks for new icons with what the user has entered. What is missing stands in the store's `error` afterwards. */
+/** Orders icons with the user's current input. Problems are reported in the store's `error`. */
 export async function generateIcons(options: GenerateOptions): Promise<void> {
   const { follower, model, realtimeSearching, price, onOpenCreditsDialog, texts } = options;
   const {
@@ -38,12 +38,12 @@ export async function generateIcons(options: GenerateOptions): Promise<void> {
   if (!description.trim()) return setError(texts.enterDescription);
   if (!selectedStyle) return setError(texts.selectStyle);
   const { supportsReferenceImages, maxReferenceImages = Number.POSITIVE_INFINITY } = model;
-  // With a model that takes none, nobody sees what was chosen for another, nor could remove it.
+  // References chosen for another model are hidden when this one takes none, so they mustn't block the order.
   const takesReferences = supportsReferenceImages && maxReferenceImages > 0;
   if (takesReferences && chosen.length > maxReferenceImages) return setError(texts.tooManyReferences);
 
   const account = captureAccount();
-  // Credits may have been bought on another device, and one failed read says nothing.
+  // Credits may have been bought on another device, or the last request for the balance may have failed.
   if (!useCreditsStore.getState().balance) await useCreditsStore.getState().fetchBalance();
   if (!account.isCurrent()) return;
   const { balance, error } = useCreditsStore.getState();
@@ -76,5 +76,5 @@ interface BatchSizes {
 export const getLargestBatch = ({ maxBatchSize }: Pick<BatchSizes, 'maxBatchSize'>): number =>
   Math.max(1, maxBatchSize);
 
-/** How many images the next click asks for. */
+/** The number of images that the next click orders. */
 export const getImageCount = (sizes: BatchSizes): number => Math.min(sizes.batchSize, getLargestBatch(sizes));

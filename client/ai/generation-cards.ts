@@ -1,4 +1,4 @@
-// The panel's cards for what isn't there yet, and for what never will be.
+// The panel's cards for running and failed generations.
 import type { ActiveGenerationPrediction, AiGeneratorResult } from '@/stores/generator';
 import type { AiPredictionRecord, AiResultsPage } from './prediction-records';
 
@@ -9,10 +9,10 @@ export interface RestoredPredictions {
   readonly placeholders: readonly AiGeneratorResult[];
 }
 
-/** Picks up what the service reports as running. */
+/** Converts the running jobs that the service reports into predictions to follow, with their placeholder cards. */
 export function buildRestoredPredictions(records: readonly AiPredictionRecord[] = []): RestoredPredictions {
   const predictions = records
-    .filter(({ type }) => type !== 'upscale') // its own dialog follows it
+    .filter(({ type }) => type !== 'upscale') // followed by the upscale dialog instead
     .map(({ predictionId, jobId, createdAt, generationMeta }) => ({
       predictionId,
       jobId,

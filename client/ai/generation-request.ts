@@ -4,7 +4,7 @@ import { normalizeIconStyleId } from '@/lib/ai/icon-styles';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import type { ReferenceImages } from './reference-images';
 
-/** What the user has entered, at the moment of the click. */
+/** The user's input at the moment of the click. */
 export interface GenerationInputs {
   /** As typed. */
   readonly description: string;
@@ -16,7 +16,7 @@ export interface GenerationInputs {
   /** Image addresses. */
   readonly references: readonly string[];
   readonly realtimeSearching: boolean;
-  /** On the button, in hundredths of a credit. References that are still being measured may cost more. */
+  /** The price on the button, in hundredths of a credit. References still being measured may add to it. */
   readonly price: number;
 }
 
@@ -56,7 +56,7 @@ export function buildAiQueueRequest(
   };
 }
 
-/** What is kept with the images, so that the settings can be used again. */
+/** The settings stored with the images, so that they can be reused. */
 export const describeRequest = ({ userDescription, usage, subUsage, styles }: AiQueueRequest): GenerationMeta => ({
   userDescription,
   usage,

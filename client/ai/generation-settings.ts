@@ -1,4 +1,4 @@
-// The model and the number of images that a user works with: in the account, or on this device for guests.
+// The user's preferred model and number of images, stored in the account or, for guests, on this device.
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { isRecord } from '@/lib/utils/records';
@@ -17,7 +17,7 @@ export async function loadGenerationSettings(isSignedIn: boolean): Promise<Gener
   return parseSettings(isSignedIn ? await requestSettings() : readStored(GUEST_KEY));
 }
 
-/** Stores what is given and leaves the rest. Never rejects. */
+/** Saves the given settings and leaves the others unchanged. Never rejects. */
 export async function saveGenerationSettings(isSignedIn: boolean, change: GenerationSettings): Promise<void> {
   try {
     if (!isSignedIn) {
@@ -32,7 +32,7 @@ export async function saveGenerationSettings(isSignedIn: boolean, change: Genera
   }
 }
 
-/** The model last chosen of each series, by the series' id. */
+/** Maps the id of each series to the model last chosen from it. */
 export type VariantPreferences = Readonly<Record<string, string>>;
 
 const VARIANTS = {
@@ -61,7 +61,7 @@ export function saveVariantPreferences(
   }
 }
 
-/** Whether an edited image's earlier prompts are told to the model, too. */
+/** Whether the model also gets the earlier prompts of an edited image. */
 export async function loadReferencePromptSetting(): Promise<boolean> {
   const settings = await requestSettings();
   return !isRecord(settings) || settings.aiEditHistoryPromptReference !== false;
@@ -88,7 +88,7 @@ function parseStored(text: string | null): Readonly<Record<string, unknown>> {
   return isRecord(stored) ? stored : {};
 }
 
-/** A damaged text mustn't keep new ones from being stored. */
+/** Ignores damaged settings, which mustn't prevent new ones from being stored. */
 function readWhatIsLeft(key: string): Readonly<Record<string, unknown>> {
   try {
     return readStored(key);

@@ -44,7 +44,7 @@ afterEach(async () => {
   vi.unstubAllEnvs();
 });
 
-test('a sleep that killed the connection hides no result', async () => {
+test('a result isn’t missed when the connection dies while the computer sleeps', async () => {
   service.dropSocket({ silent: true });
   await service.endJob({ status: 'completed' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -55,7 +55,7 @@ test('a sleep that killed the connection hides no result', async () => {
   await expect.poll(() => updates.at(-1)?.status, PATIENTLY).toBe('completed');
 });
 
-test('a revoked device ends the connection, and nothing brings it back', async () => {
+test('revoking the device closes the connection for good', async () => {
   service.revokeDevice();
   await expect.poll(() => host.store?.getAuthState().mode, PATIENTLY).toBe('unknown');
   expect(host.aiJobWebSocket?.getState()).toMatchObject({ phase: 'closed', canFallback: true });
@@ -66,7 +66,7 @@ test('a revoked device ends the connection, and nothing brings it back', async (
   expect(jobs.state.getState().isConnected).toBe(false);
 });
 
-test('without a connection the service is asked for all who wait, and what it doesn’t know has failed', async () => {
+test('without a connection, jobs are polled, and those unknown to the service count as failed', async () => {
   service.dropSocket({ refuseFor: 60_000 });
   await expect.poll(() => jobs.state.getState().isConnected, PATIENTLY).toBe(false);
   const forgotten: AiJobUpdate[] = [];

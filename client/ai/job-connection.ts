@@ -1,4 +1,4 @@
-// Follows AI jobs for everyone in the page who waits for one. It is connected only while there is someone.
+// Follows AI jobs for all parts of the page, and keeps a connection only for pending jobs.
 import { createStore } from 'zustand';
 import type { AiJobClientMessage } from '@/desktop/shared/ai-jobs';
 import { createUniqueId } from '@/lib/utils/random-token';
@@ -10,9 +10,9 @@ import { toJobUpdate } from './prediction-records';
 
 const INITIAL_RECONNECT_DELAY_MS = 1000;
 const MAX_RECONNECT_DELAY_MS = 30_000;
-/** The next job often follows soon. */
+/** How long an unused connection stays open, as the next job often follows soon. */
 const DISCONNECT_GRACE_MS = 30_000;
-/** Most connections are there by then, and nobody has to ask. */
+/** Most connections are open by then, which makes polling unnecessary. */
 const POLL_DELAY_MS = 500;
 /** The service may need a moment before it lists a new job. */
 const NEW_JOB_MS = 60_000;
@@ -31,7 +31,7 @@ export class AIJobConnection {
   readonly #log: LogStep;
   readonly #tabId = createUniqueId().slice(0, 10);
   readonly #registry = new Map<string, PredictionRegistration & { readonly startTime: number }>();
-  /** While there is no connection, it asks for all who wait, whatever has become of their dialogs. */
+  /** Polls all registered predictions while there is no connection, even if their dialogs are closed. */
   readonly #poller = new PredictionPoller({
     getPredictionIds: () => [...this.#registry.keys()],
     onRecord: (record) => this.#tell(toJobUpdate(record)),
@@ -42,15 +42,15 @@ export class AIJobConnection {
     },
   });
   #pollTimer: number | undefined;
-  /** Ended while nobody could be told. */
+  /** Predictions that were unregistered while disconnected. */
   readonly #endedIds = new Set<string>();
   #reconnectAttempts = 0;
   #reconnectTimer: number | undefined;
   #graceTimer: number | undefined;
-  /** Aborted when the page no longer needs it. */
+  /** Aborted by `stop`. Null while stopped. */
   #life: AbortController | null = null;
 
-  /** Without a link it always asks. */
+  /** Without a link, all jobs are polled. */
   constructor(link: JobLink | null, log: LogStep = () => {}) {
     this.#link = link;
     this.#log = log;
@@ -75,7 +75,7 @@ export class AIJobConnection {
         onMessage: (message) => this.#handleMessage(message),
       })
       .then(() => {
-        // The host may still be connected for jobs of the page that was here before.
+        // The host may still be connected for jobs of the previous page.
         if (!signal.aborted) this.#followCount();
       });
     if (this.#registry.size > 0) this.#link?.connect();
@@ -98,7 +98,7 @@ export class AIJobConnection {
     this.#log('AIWebSocketProvider', `registered ${registration.source} ${predictionId}`);
     this.#registry.set(predictionId, { startTime: Date.now(), ...registration });
     this.state.setState({ predictionCount: this.#registry.size });
-    this.#stopPolling(); // the new one is asked for soon, too
+    this.#stopPolling(); // it restarts soon, including the new prediction
     this.#send({ type: 'subscribe', predictionIds: [predictionId], tabId: this.#tabId });
     this.#followCount();
   };
@@ -170,12 +170,12 @@ export class AIJobConnection {
     if (phase === 'connected') this.#handleConnected();
   }
 
-  /** The service answers with the present state of each, so nobody misses an end. */
+  /** Subscribes again. The service responds with the current state of each prediction, so that no result is missed. */
   #handleConnected(): void {
     this.#reconnectAttempts = 0;
     const predictionIds = [...this.#registry.keys()];
     if (predictionIds.length > 0) this.#send({ type: 'subscribe', predictionIds, tabId: this.#tabId });
-    // The host still knows them, and would keep its socket open for them.
+    // The host still has these subscriptions, and would keep its socket open for them.
     const endedIds = [...this.#endedIds].filter((id) => !this.#registry.has(id));
     this.#endedIds.clear();
     if (endedIds.length > 0) this.#send({ type: 'unsubscribe', predictionIds: endedIds });

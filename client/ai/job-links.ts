@@ -1,5 +1,5 @@
-// The two roads to the service's socket for AI jobs: the host's, which has the session, and the page's own where there
-// is no host.
+// Two ways to the service's socket for AI jobs: through the host, which has the session, or directly from a page
+// without a host.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { AiJobClientMessage, AiJobSocketState } from '@/desktop/shared/ai-jobs';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
@@ -8,26 +8,26 @@ import { onSessionUserLeave } from '@/stores/session';
 export type LinkPhase = 'closed' | 'connecting' | 'connected';
 
 export interface JobLinkEvents {
-  /** Only changes, but each failed attempt ends in "closed". */
+  /** Called only for changes. Each failed attempt ends in "closed". */
   readonly onPhase: (phase: LinkPhase, reason: string) => void;
   readonly onMessage: (message: unknown) => void;
 }
 
 export interface JobLink {
   readonly phase: LinkPhase;
-  /** Does nothing while it is open or opening. */
+  /** Does nothing while the socket is open or opening. */
   connect(): void;
   reconnect(): void;
-  /** Opens no connection. Resolves when it is known whether there is one already. */
+  /** Starts listening without connecting. Resolves once it is known whether a connection exists already. */
   start(events: JobLinkEvents): Promise<void>;
-  /** Lost unless connected. */
+  /** Drops the message unless connected. */
   send(message: AiJobClientMessage): void;
   close(reason: string): void;
-  /** Closes, and tells nobody any more. */
+  /** Closes the socket without reporting it. */
   stop(): void;
 }
 
-/** Null: here one can only poll. */
+/** Returns null where jobs can only be polled. */
 export function createJobLink(): JobLink | null {
   const bridge = getDesktopBridge();
   if (bridge) return new HostJobLink(bridge.aiJobs);
@@ -36,7 +36,7 @@ export function createJobLink(): JobLink | null {
 
 const LOCAL_HOSTS = ['localhost', '127.0.0.1', '0.0.0.0', '[::1]', '::1'];
 
-/** It passes requests on to the service, but no sockets. */
+/** The development server forwards requests to the service, but no sockets. */
 export const isDevelopmentServer = ({ hostname, port }: Pick<Location, 'hostname' | 'port'>): boolean =>
   port === '3000' && LOCAL_HOSTS.includes(hostname);
 
@@ -102,7 +102,7 @@ class HostJobLink implements JobLink {
     this.#watch(this.#aiJobs.disconnect());
   }
 
-  /** The host tells only of changes, and this page may have missed one. */
+  /** Applies a returned state, as the host reports only changes and this page may have missed one. */
   #applyAnswer(answer: Promise<AiJobSocketState>): Promise<void> {
     const events = this.#events;
     return this.#watch(
@@ -112,7 +112,7 @@ class HostJobLink implements JobLink {
     );
   }
 
-  /** A host that doesn't answer follows no jobs either. */
+  /** Treats a failed call as a closed connection, as a host that doesn't respond follows no jobs. */
   async #watch(call: Promise<unknown>): Promise<void> {
     const events = this.#events;
     try {
@@ -150,7 +150,7 @@ export class PageJobLink implements JobLink {
 
   async start(events: JobLinkEvents): Promise<void> {
     this.#events = events;
-    // The service has opened the socket for the user who leaves, and tells the next one nothing over it.
+    // The socket belongs to the session that opened it, and carries nothing for the next user.
     this.#stopWatchingUser = onSessionUserLeave(() => {
       if (this.#socket) this.close('Signed out');
     });
@@ -189,7 +189,7 @@ export class PageJobLink implements JobLink {
   #open(): void {
     const socket = new WebSocket(`${location.origin.replace(/^http/, 'ws')}/api/ai/jobs/ws`);
     this.#socket = socket;
-    // A socket that was replaced has nothing more to say.
+    // Events of a replaced socket are ignored.
     const on = <Type extends keyof WebSocketEventMap>(type: Type, listener: (event: WebSocketEventMap[Type]) => void) =>
       socket.addEventListener(type, (event) => {
         if (socket === this.#socket) listener(event);
@@ -207,7 +207,7 @@ export class PageJobLink implements JobLink {
   }
 
   #receive(data: unknown): void {
-    window.clearTimeout(this.#pongTimer); // whatever it says, the other end is there
+    window.clearTimeout(this.#pongTimer); // any message proves that the connection works
     let message: unknown;
     try {
       message = JSON.parse(String(data));
@@ -222,7 +222,7 @@ export class PageJobLink implements JobLink {
     this.send({ type: 'ping' });
     window.clearTimeout(this.#pongTimer);
     this.#pongTimer = window.setTimeout(() => {
-      this.#drop(4000, 'Pong timeout'); // nobody may be there to confirm it
+      this.#drop(4000, 'Pong timeout'); // doesn't wait for the `close` event, as the service may be unreachable
       this.#events?.onPhase('closed', 'Pong timeout');
     }, PONG_TIMEOUT_MS);
   }

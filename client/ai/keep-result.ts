@@ -4,19 +4,16 @@ import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
 
 export interface ToolResult {
-  /** The service's. */
+  /** The image's id at the service. */
   readonly id: string;
   readonly url: string;
   readonly fileName: string;
   readonly displayName: string;
-  /** For the log. */
+  /** Names the result in log messages. */
   readonly what: string;
 }
 
-/**
- * Keeps what the service has made on this device; otherwise it would be shown here only after the next sync. Null when
- * that failed: the account has it all the same.
- */
+/** Stores the service's result on this device ahead of the sync. Null when that fails: the account still has it. */
 export async function keepResult(
   { id, url, fileName, displayName, what }: ToolResult,
   { expectedNamespace, isCurrent }: AccountScope,

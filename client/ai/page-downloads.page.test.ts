@@ -11,7 +11,7 @@ const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, 
 const result = { id: 'ai_1', url: '/cloud/ai_1.png', createdAt: 1_767_225_600_000, generationMeta };
 const upload = { id: 'up_1', type: 'uploaded', imageUrl: '/cloud/up_1.png', filename: 'a.png', fileSize: 9 };
 let isGracePeriod: boolean;
-/** What the service answers when it is asked for the uploads that begin there. */
+/** The service's response to a request for the uploads from `offset` on. */
 let listUploads: (offset: number) => Response;
 let cancel = () => {};
 const manager = { start: vi.fn(), stop: vi.fn(), results: vi.fn(), uploads: vi.fn(), download: vi.fn() };
@@ -40,7 +40,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('who pays nothing keeps their AI images in the page', async () => {
+test('free users’ AI images are stored in the page', async () => {
   cancel = runWebDownloadSyncPolicy('ada', 0);
   await expect.poll(() => manager.start.mock.calls).toEqual([['ada']]);
   await downloadFreeResults([result]);
@@ -52,7 +52,7 @@ test('who pays nothing keeps their AI images in the page', async () => {
   expect(manager.stop).not.toHaveBeenCalled();
 });
 
-test('who pays keeps uploaded images there, in the grace period alone', async () => {
+test('paying users’ uploads are stored in the page, but only in the grace period', async () => {
   useSubscriptionStore.setState({ subscription: { tier: 200, status: 'active' } });
   await downloadFreeResults([result]);
   await downloadFinishedImage(result);
@@ -68,12 +68,12 @@ test('who pays keeps uploaded images there, in the grace period alone', async ()
   const image = { url: '/cloud/up_1.png', filename: 'a.png', fileSize: 9 };
   const images = ['up_0', 'up_1'].map((id) => expect.objectContaining({ ...image, id }));
   expect(manager.uploads.mock.calls).toEqual([[images, 'ada']]);
-  // An empty queue would give up all exports.
+  // Started with an empty queue, the manager would skip all exports.
   expect(manager.uploads).toHaveBeenCalledBefore(manager.start);
   expect([manager.results, manager.download].flatMap(({ mock }) => mock.calls)).toEqual([]);
 });
 
-test('in the grace period, nothing begins before it is known which images there are', async () => {
+test('in the grace period, downloads start only after the uploads have been listed', async () => {
   isGracePeriod = true;
   const asked = vi.fn();
   listUploads = () => {
@@ -86,7 +86,7 @@ test('in the grace period, nothing begins before it is known which images there 
   expect([manager.start, manager.uploads].flatMap(({ mock }) => mock.calls)).toEqual([]);
 });
 
-test('the desktop application leaves all this to its host', async () => {
+test('the desktop application leaves all downloads to its host', async () => {
   installFakeBridge();
   cancel = runWebDownloadSyncPolicy('ada', 0);
   await downloadFreeResults([result]);

@@ -4,7 +4,7 @@ import { sampleSession } from '@/stores/testing/test-session';
 import { AIJobConnection } from './job-connection';
 import { createJobLink, isDevelopmentServer, PageJobLink } from './job-links';
 
-/** The service's end of the page's own socket. */
+/** Replaces the page's socket, and plays the service's part. */
 class FakeSocket extends EventTarget {
   static readonly OPEN = 1;
   static readonly all: FakeSocket[] = [];
@@ -59,7 +59,7 @@ afterEach(() => {
 const follow = (predictionId: string) =>
   connection.registerPrediction({ predictionId, jobId: 'job', source: 'upscale', onUpdate });
 
-it('opens for jobs, comes back after each loss, and ends when it is unused', () => {
+it('opens for jobs, reconnects after each loss, and closes when unused', () => {
   expect(FakeSocket.all).toHaveLength(0);
   follow('a');
   last().open();
@@ -111,7 +111,7 @@ it('waits for the network', () => {
   expect(FakeSocket.all).toHaveLength(2);
 });
 
-it('ends with the session that opened it', () => {
+it('closes with the session that opened it', () => {
   const { setSession } = useSessionStore.getState();
   setSession(sampleSession('ada'));
   follow('a');
@@ -124,7 +124,7 @@ it('ends with the session that opened it', () => {
   setSession(null);
 });
 
-it('leaves development servers alone', () => {
+it('recognises development servers, which forward no sockets', () => {
   expect(isDevelopmentServer({ hostname: '[::1]', port: '3000' })).toBe(true);
   expect(isDevelopmentServer({ hostname: 'glimbra.example', port: '3000' })).toBe(false);
   expect(isDevelopmentServer({ hostname: 'localhost', port: '' })).toBe(false);

@@ -1,24 +1,24 @@
-// Asks the service how predictions are doing while its socket is away.
+// Polls the service for the state of predictions while its socket is unavailable.
 import { describeError } from '@/lib/utils/describe-error';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { type AiPredictionRecord, parsePredictions, requestPredictions } from './prediction-records';
 
 const QUICK_POLL_MS = 5000;
 const SLOW_POLL_MS = 10_000;
-/** Who has waited that long isn't in a hurry. */
+/** Jobs that have been pending for longer are polled less often. */
 const QUICK_POLL_LIMIT_MS = 5 * 60_000;
 
 export interface PredictionPollerOptions {
-  /** Asked at each poll. */
+  /** Called at each poll. */
   readonly getPredictionIds: () => readonly string[];
   readonly onRecord: (record: AiPredictionRecord) => void;
-  /** The service doesn't know it. */
+  /** Called for a prediction that the service doesn't list. */
   readonly onUnknown: (predictionId: string) => void;
 }
 
 export class PredictionPoller {
   readonly #options: PredictionPollerOptions;
-  /** Polls never overlap. */
+  /** Set while a poll is in flight, so that polls never overlap. */
   #current: AccountScope | null = null;
   #timer: ReturnType<typeof setInterval> | undefined;
 
@@ -26,7 +26,7 @@ export class PredictionPoller {
     this.#options = options;
   }
 
-  /** Polls at once, then regularly. To be called again when the predictions change. */
+  /** Polls at once, then regularly. Call it again when the predictions change. */
   start(oldestStartTime: number): void {
     clearInterval(this.#timer);
     const isQuick = Date.now() - oldestStartTime < QUICK_POLL_LIMIT_MS;
@@ -36,7 +36,7 @@ export class PredictionPoller {
 
   stop(): void {
     clearInterval(this.#timer);
-    this.#current = null; // the next start doesn't wait for an answer that may never come
+    this.#current = null; // the next `start` mustn't wait for a response that may never arrive
   }
 
   async #poll(): Promise<void> {

@@ -1,4 +1,4 @@
-// What the service says about running and finished AI jobs.
+// The service's records of running and finished AI jobs.
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
@@ -11,16 +11,16 @@ import type { AiJobUpdate } from './job-updates';
 export interface AiPredictionRecord {
   readonly predictionId: string;
   readonly jobId: string;
-  /** `getJobEnd` knows the final ones. */
+  /** `getJobEnd` tells which ones are final. */
   readonly status: string;
-  /** Once there is one. */
+  /** Set once the image exists. */
   readonly imageId?: string;
   readonly imageUrl?: string;
   readonly lastError?: string;
   /** The kind of job, such as "generation" or "upscale". */
   readonly type: string;
   readonly model?: string;
-  /** Milliseconds since 1970; null when it isn't said. */
+  /** Milliseconds since 1970. Null when the service omits it. */
   readonly createdAt: number | null;
   readonly generationMeta?: GenerationMeta;
 }
@@ -28,7 +28,7 @@ export interface AiPredictionRecord {
 export interface AiResultRecord {
   readonly id: string;
   readonly url: string;
-  /** Absent when it wasn't asked for. */
+  /** Absent unless requested. */
   readonly generationMeta?: GenerationMeta;
   readonly editSetId?: string | null;
   /** 0 for the first image of an edit set. */
@@ -40,7 +40,7 @@ export interface AiResultRecord {
 /** A job as a whole, with all its predictions. */
 export interface AiJobRecord {
   readonly jobId: string;
-  /** `getJobEnd` knows the final ones. */
+  /** `getJobEnd` tells which ones are final. */
   readonly status: string;
   readonly lastError?: string;
 }
@@ -50,7 +50,7 @@ export interface FailedAiJob {
   readonly numImages: number;
 }
 
-/** Of one job. */
+/** Per job. */
 const MOST_IMAGES = 10;
 
 export interface AiResultsPage {
@@ -63,11 +63,11 @@ export interface AiResultsPage {
   };
   readonly hasActiveJobs: boolean;
   readonly failedJobs: readonly FailedAiJob[];
-  /** Null: the service didn't say which ones run. */
+  /** Null when the service doesn't list the running ones. */
   readonly activePredictions: readonly AiPredictionRecord[] | null;
 }
 
-/** The named predictions, or all that run now. The answer is for `parsePredictions`. */
+/** Requests the given predictions, or all running ones. Parse the response with `parsePredictions`. */
 export function requestPredictions(
   predictionIds?: readonly string[],
   expectedNamespace?: StorageNamespace,
@@ -79,7 +79,7 @@ export function requestPredictions(
 export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
   parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
 
-/** The answer is for `parseJobs`. The service leaves out those that it doesn't know. */
+/** Parse the response with `parseJobs`. The service omits unknown jobs. */
 export const requestJobs = (
   jobIds: readonly string[],
   expectedNamespace: StorageNamespace,
@@ -94,7 +94,7 @@ export const requestJobs = (
 export const parseJobs = (answer: unknown): readonly AiJobRecord[] =>
   parseList(isRecord(answer) ? answer.jobs : null, parseJob);
 
-/** What the socket would have told. */
+/** Converts a polled record into the update that the socket would have sent. */
 export const toJobUpdate = ({
   predictionId,
   status,
@@ -133,7 +133,7 @@ export function parseAiResultsPage(value: unknown): AiResultsPage {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** One unreadable entry doesn't take the others with it. */
+/** Skips unreadable entries. */
 const parseList = <Entry>(value: unknown, parse: (fields: Fields) => Entry | null): Entry[] =>
   (Array.isArray(value) ? value : []).flatMap((entry) => (isRecord(entry) && parse(entry)) || []);
 
@@ -150,7 +150,7 @@ function parsePrediction(fields: Fields): AiPredictionRecord | null {
     type: toText(fields.type),
     model: filledText(fields.model),
     createdAt: normalizeTimestampMs(fields.createdAt),
-    // Beside a whole image, its id isn't always said by itself.
+    // The service may omit `imageId` when it sends the whole image.
     ...(id && url ? { imageId: id, imageUrl: url } : { imageId: filledText(fields.imageId) }),
     lastError: filledText(fields.lastError),
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,

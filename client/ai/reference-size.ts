@@ -1,4 +1,4 @@
-// Models may charge for the size of the reference images.
+// Measures reference images, as some models charge for their size.
 import { measurePicture } from '@/lib/utils/image/load-picture';
 import { useGeneratorStore } from '@/stores/generator';
 import { loadImageBlob } from '../images/desktop-images';
@@ -10,13 +10,13 @@ interface Measurement {
 
 let newest: Measurement | null = null;
 
-/** All who ask for the same list wait for one measurement. Never rejects. */
+/** Callers with the same list share one measurement. Never rejects. */
 export function measureReferenceMegapixels(references: readonly string[]): Promise<number> {
   if (newest?.references !== references) newest = { references, megapixels: measureAll(references) };
   return newest.megapixels;
 }
 
-/** Measures the store's references for its figure, unless they change meanwhile. */
+/** Measures the store's references and stores the result, unless they have changed meanwhile. */
 export async function updateReferenceMegapixels(references: readonly string[]): Promise<void> {
   const megapixels = await measureReferenceMegapixels(references);
   const { selectedReferences, setReferenceImageMegapixels } = useGeneratorStore.getState();

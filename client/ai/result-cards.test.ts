@@ -10,12 +10,12 @@ test.each([
   ['goes on with the older ones', 'a b c d e', 'a b', 'a b c d e'],
   ['keeps what only this device has where it is', 'a mat_1 b c', 'n a b', 'n a mat_1 b c'],
   ['begins anew before a list that is much older', 'a b', 'x y', 'x y a b'],
-])('a list that is read anew %s', (_, before, page, after) => {
+])('a reloaded list %s', (_, before, page, after) => {
   const existing = list(before);
   expect(mergeResultCards(existing, list(page), new Set(existing)).map(({ id }) => id)).toEqual(after.split(' '));
 });
 
-test('what came while the page was on its way stands where it was', () => {
+test('cards added while the page was loading keep their place', () => {
   const existing = list('new a b');
   const known = new Set(existing.slice(1));
   expect(mergeResultCards(existing, list('a b'), known).map(({ id }) => id)).toEqual(['new', 'a', 'b']);
@@ -31,7 +31,7 @@ test('the images of one job keep their order', () => {
   ).toBe('n a b c new d');
 });
 
-test('an image of this device and its cloud copy are one card, which keeps its picture and what it knows', () => {
+test('an image of this device and its cloud copy share one card, which keeps its picture and details', () => {
   const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, styles: [] };
   const local = image('mat_1', { url: 'glimbra-local://material/mat_1', desktopMaterialId: 'mat_1', generationMeta });
   const cloud = image('ai_1', {
@@ -43,7 +43,7 @@ test('an image of this device and its cloud copy are one card, which keeps its p
   const card = { ...local, remoteId: 'ai_1', editSetId: 'set' };
   expect(mergeResultCards([local], [cloud], new Set([local]))).toEqual([card]);
   expect(selectNewCards([card], [cloud, local])).toEqual([]);
-  // Two images with equal bytes share their copy.
+  // Two cloud images with equal bytes share one local copy, but not one card.
   const twin = { ...cloud, id: 'ai_2', remoteId: 'ai_2' };
   expect(selectNewCards([card], [twin])).toEqual([twin]);
 });

@@ -1,4 +1,4 @@
-/** Cards of finished images, and how the panel's list takes in what was read anew. */
+/** Cards of finished images, and how reloaded ones are merged into the panel's list. */
 
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { isLocalAddress, isLocalImageId } from '@/lib/materials/material-address';
@@ -29,7 +29,7 @@ export function resultCardFromMaterial(material: DesktopMaterial): AiGeneratorRe
   };
 }
 
-/** With a copy on this device, that is shown: it is there at once, and without a connection. */
+/** Shows the copy on this device if there is one, as it loads at once and without a connection. */
 export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMaterial | null): AiGeneratorResult {
   const { id, url, generationMeta, editSetId, iterationIdx, jobId } = record;
   const card = { id, url, remoteId: id, generationMeta, editSetId, iterationIdx, jobId };
@@ -37,9 +37,9 @@ export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMateria
 }
 
 /**
- * The list after its beginning was read anew. Cards of that part which aren't there any more go, except for those that
- * only this device has or that came since it was asked for (`known` are the older ones): they keep their neighbours. All
- * behind that part stay, so that nobody loses their place.
+ * Merges the reloaded first page (`incoming`) into the list. In that part of the list, cards missing from the page are
+ * removed, unless they exist only on this device or were added after the page was requested (`known` holds the earlier
+ * ones): those stay beside their neighbours. Cards after that part stay, so that users keep their place.
  */
 export function mergeResultCards(existing: Cards, incoming: Cards, known: ReadonlySet<AiGeneratorResult>): Cards {
   const find = createFinder(existing);
@@ -73,7 +73,7 @@ export function mergeResultCards(existing: Cards, incoming: Cards, known: Readon
   ];
 }
 
-/** The images of one job are finished in any order. They stay where they were shown: somebody may just click one. */
+/** The images of a job finish in any order. They keep their displayed places, as the user may be about to click one. */
 function keepJobsInOrder(cards: Cards, findPlace: (card: AiGeneratorResult) => number): Cards {
   const ofJobs = new Map<string, AiGeneratorResult[]>();
   for (const card of cards) if (card.jobId) ofJobs.set(card.jobId, [...(ofJobs.get(card.jobId) ?? []), card]);
@@ -90,7 +90,7 @@ export function hasId({ id, desktopMaterialId, remoteId }: AiGeneratorResult, wa
   return id === wanted || desktopMaterialId === wanted || remoteId === wanted;
 }
 
-/** Gives the way to the card of the same image. */
+/** Returns a function that finds the card of the same image. */
 function createFinder(cards: Cards): (card: AiGeneratorResult) => AiGeneratorResult | undefined {
   const byId = new Map<string, AiGeneratorResult>();
   for (const card of cards) {
@@ -108,13 +108,13 @@ function createFinder(cards: Cards): (card: AiGeneratorResult) => AiGeneratorRes
 const getIds = ({ id, remoteId, desktopMaterialId }: AiGeneratorResult) =>
   [remoteId, id, desktopMaterialId].filter((known) => known !== undefined);
 
-/** Two images of the cloud with equal bytes share their copy on this device. */
+/** Compares cloud ids, as two cloud images with equal bytes share one copy on this device. */
 function isSameImage(one: AiGeneratorResult, other: AiGeneratorResult): boolean {
   const [cloudId, otherCloudId] = [getCloudId(one), getCloudId(other)];
   return !cloudId || !otherCloudId || cloudId === otherCloudId;
 }
 
-/** The picture that is shown stays, and so does what the newer card doesn't know. */
+/** Keeps values that the newer card lacks and, if there is a local copy, the displayed picture. */
 function mergeCard(existing: AiGeneratorResult, incoming: AiGeneratorResult): AiGeneratorResult {
   const isLocal = isLocalAddress(existing.url) || isLocalAddress(incoming.url);
   return {

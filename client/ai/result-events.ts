@@ -1,8 +1,8 @@
-/** Lists of AI results hear through the window when there is a new one. */
+/** Dispatched on the window when there are new AI results, so that lists of them reload. */
 export const AI_RESULTS_UPDATED_EVENT = 'ai-results-updated';
 
 export interface AiResultsUpdate {
-  /** The service's id of an image that is to be chosen. */
+  /** The service's id of the image to select. */
   readonly selectImageId?: string;
 }
 

@@ -41,7 +41,7 @@ const ids = () => state().results.map(({ id }) => id);
 const images = () => state().results.filter(isImageCard);
 const copied = () => expect.poll(() => images().every((card) => card.desktopMaterialId), PATIENTLY).toBe(true);
 
-/** As a panel that has just been opened. */
+/** Creates the history of a newly opened panel. */
 function openHistory() {
   const history: ResultsHistory = new ResultsHistory(
     new GenerationFollower({ jobs, reloadResults: (options) => history.reload(options) }),
@@ -66,7 +66,7 @@ const draw = async (numImages = 1) => {
   await expect.poll(async () => (await other.get('/api/ai/predictions')).body.predictions, PATIENTLY).toEqual([]);
 };
 
-test('a long history is read to its end, whatever comes and goes meanwhile', async () => {
+test('a long history is read to its end while images are added and deleted', async () => {
   const history = openHistory();
   expect(await history.reload({})).toBe(true);
   expect(state()).toMatchObject({ historyOffset: 24, hasMoreHistory: true, isLoadingMore: false });
@@ -74,7 +74,7 @@ test('a long history is read to its end, whatever comes and goes meanwhile', asy
   expect(ids()).toEqual(cloud.slice(0, 24));
   expect(cloud.length).toBeGreaterThan(55);
 
-  // Elsewhere: two shown images go, others come.
+  // Another device deletes two of the displayed images.
   for (const id of cloud.slice(3, 5)) await other.ask('DELETE', `/api/ai/generate?id=${id}`);
   await readToEnd(history);
   expect(new Set(ids())).toEqual(new Set(cloud));
@@ -91,11 +91,11 @@ test('a long history is read to its end, whatever comes and goes meanwhile', asy
   expect(host.store?.listMaterials().every(({ generationMeta }) => generationMeta)).toBe(true);
 });
 
-test('without the service there is what this device has, and what runs is not forgotten', async () => {
+test('without the service, local images are shown, and running jobs are kept', async () => {
   await openHistory().reload({});
   await copied();
   const urls = images().map(({ id }) => id);
-  state().resetAll(); // the next start
+  state().resetAll(); // as after a restart
   state().addPrediction({ predictionId: 'p', jobId: 'j', skeletonId: 's', startTime: 1 });
   service.answerNext({ path: RESULTS, status: 500, times: 2 });
   const history = openHistory();
@@ -107,7 +107,7 @@ test('without the service there is what this device has, and what runs is not fo
   expect(ids()).toHaveLength(24);
 });
 
-test('without the service, the next page skips none after a deletion', async () => {
+test('without the service, the next page skips no image after a deletion', async () => {
   const bridge = getDesktopBridge();
   for (let index = 0; index < 30; index++) {
     const data = Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg"><title>${index}</title></svg>`);
@@ -124,7 +124,7 @@ test('without the service, the next page skips none after a deletion', async () 
   expect(ids()).toHaveLength(29);
 });
 
-test('a list that is out of date takes nothing back', async () => {
+test('an outdated list undoes no newer change', async () => {
   service.holdJobs({ hold: true });
   await other.post('/api/ai/queue', { prompt: 'A fox', numImages: 2 });
   const history = openHistory();
@@ -135,7 +135,7 @@ test('a list that is out of date takes nothing back', async () => {
   service.delay({ path: RESULTS, ms: 200 });
   const reload = history.reload({});
   await expect.poll(() => service.requests({ path: RESULTS }).length, PATIENTLY).toBeGreaterThan(1);
-  // Meanwhile one fails, and another job is queued.
+  // Meanwhile one prediction fails, and another job is queued.
   state().removePrediction(first ?? '');
   state().updateResult(`restored-${first}`, { isPlaceholder: false, isFailed: true, jobId: 'j' });
   state().prependResults([{ id: 'skeleton-1', url: '', isPlaceholder: true }]);
@@ -150,7 +150,7 @@ test('a list that is out of date takes nothing back', async () => {
   expect(ids()).toHaveLength(27);
 });
 
-test('a list that is faster than the answer to the request makes no second cards', async () => {
+test('a list that arrives before the response to the order creates no duplicate cards', async () => {
   service.holdJobs({ hold: true });
   const bridge = getDesktopBridge();
   const [model] = getBuiltInAiModelCatalog().generation;
@@ -174,7 +174,7 @@ test('a list that is faster than the answer to the request makes no second cards
   expect(state().results.filter(({ isPlaceholder }) => isPlaceholder)).toHaveLength(2);
 });
 
-test('what was deleted here stays away, before the cloud knows it', async () => {
+test('an image deleted here stays hidden while the cloud still lists it', async () => {
   const history = openHistory();
   await history.reload({});
   await copied();
@@ -188,7 +188,7 @@ test('what was deleted here stays away, before the cloud knows it', async () => 
   expect(state().results.some((result) => hasId(result, id))).toBe(false);
 });
 
-test('an answer for a former user is dropped', async () => {
+test('a response for the previous user is ignored', async () => {
   service.delay({ path: RESULTS, ms: 50 });
   const reload = openHistory().reload({});
   useSessionStore.getState().clearSession();

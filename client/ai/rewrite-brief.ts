@@ -12,7 +12,7 @@ const REFUSALS: Readonly<Record<number, RewriteRefusal | 'signed-out'>> = {
   503: 'unavailable',
 };
 
-/** Asks the service for a better description. Rejects when no answer came, or one that can't be read. */
+/** Requests a better description. Rejects when there is no response, or no readable one. */
 export async function rewriteBrief(brief: DesignBrief, signal: AbortSignal): Promise<RewriteOutcome> {
   const response = await fetchJsonWithChecksum('/api/ai/rewrite', { method: 'POST', body: brief, signal });
   if (!response.ok) return { refusal: REFUSALS[response.status] ?? 'failed' };

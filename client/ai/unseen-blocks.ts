@@ -1,23 +1,23 @@
-// The service lists what runs, what it has made and what has failed, but not what it has blocked, and gives nothing back for
-// it. Whoever had no page open then, or no connection, would wait for their images for ever.
+// The service lists running, finished and failed jobs, but not blocked ones, which it doesn't refund either. Without
+// the ids recorded here, users who were offline when an image was blocked would wait for it for ever.
 import { getJobEnd } from '@/lib/operations/job-states';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
 import { sayContentBlocked } from './failed-jobs';
 import { parsePredictions, requestPredictions } from './prediction-records';
 
-/** The ids of predictions whose end nobody has seen yet. */
+/** Holds the ids of predictions whose end the user hasn't seen yet. */
 const NOTE = 'awaited-generations';
 
 type Ids = readonly string[];
 
-/** Changes take turns, so that each block is told once. */
+/** Changes run one after another, so that each blocked image is reported once. */
 let lastChange: Promise<unknown> = Promise.resolve();
 
 function change({ expectedNamespace }: AccountScope, work: (ids: Ids) => Ids | Promise<Ids>): void {
   const store = async () => {
     const text = await readNote(expectedNamespace, NOTE);
-    const ids = await work(JSON.parse(text ?? '[]')); // written here
+    const ids = await work(JSON.parse(text ?? '[]')); // written by this function
     const changed = ids.length > 0 ? JSON.stringify(ids) : null;
     if (changed !== text) await writeNote(expectedNamespace, NOTE, changed);
   };
@@ -30,7 +30,7 @@ export const noteAwaited = (added: Ids, account: AccountScope): void =>
 export const noteSeen = (id: string, account: AccountScope): void =>
   change(account, (ids) => ids.filter((one) => one !== id));
 
-/** To be told what runs, each time that the service has said it. */
+/** Called with the running predictions each time the service has listed them. */
 export const sayUnseenBlocks = (running: Ids, account: AccountScope): void =>
   change(account, async (ids) => {
     const ended = ids.filter((id) => !running.includes(id));

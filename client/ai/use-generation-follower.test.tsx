@@ -34,7 +34,7 @@ afterEach(() => {
   useSessionStore.getState().reset();
 });
 
-it('polls only while the socket is away, and follows what agents queue', async () => {
+it('polls only while the socket is closed, and follows jobs queued by agents', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const reload = vi.fn(async () => true);
   await renderHook(() => useGenerationFollower(reload), { wrapper: AIWebSocketProvider });
@@ -57,7 +57,7 @@ it('polls only while the socket is away, and follows what agents queue', async (
   expect(reload).toHaveBeenCalledWith({ selectImageId: 'i', syncFreeResults: true });
   expect(useGeneratorStore.getState().activePredictions.map(({ predictionId }) => predictionId)).toEqual(['q']);
 
-  // Who has waited for long isn't asked for as often.
+  // Jobs that have been pending for long are polled less often.
   useGeneratorStore.getState().setActivePredictions(([first]) => (first ? [{ ...first, startTime: 0 }] : []));
   host.send('aiJobs.onStateChanged', { phase: 'closed', updatedAt: 3 });
   await expect.poll(polls).toHaveLength(3);

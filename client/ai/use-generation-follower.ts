@@ -3,7 +3,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { useAIWebSocket } from './AIWebSocketProvider';
 import { GenerationFollower, type GenerationFollowerOptions } from './generation-follower';
 
-/** The panel's follower. It hears from the page's connection, and from outside agents. */
+/** The panel's follower, which also receives the jobs queued by external agents. */
 export function useGenerationFollower(reloadResults: GenerationFollowerOptions['reloadResults']): GenerationFollower {
   const jobs = useAIWebSocket();
   const latestReload = useRef(reloadResults);

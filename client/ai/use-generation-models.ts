@@ -13,13 +13,13 @@ interface ModelList {
 }
 
 export interface GenerationModels extends ModelList {
-  /** The chosen one. */
+  /** The selected model. */
   readonly model: AiGenerationModel | undefined;
-  /** The service hasn't said yet what it offers. */
+  /** Set on the desktop until the service has listed its models, or failed to. */
   readonly isLoading: boolean;
 }
 
-/** The models for new icons. It also sees to it that the chosen one is among them. */
+/** The models for new icons. Makes sure that the selected one is among them. */
 export function useGenerationModels(): GenerationModels {
   const [list, setList] = useState<ModelList>(getBuiltInList);
   const [isLoading, setIsLoading] = useState(isDesktopRuntime);

@@ -45,14 +45,14 @@ test.each([
   ['a renamed model', { preferredModel: 'gpt-image-2.5-flare-low', batchSize: 0 }, ['gpt-image-2.6-flare-low', 2]],
   ['an unknown model', { preferredModel: 'constructor' }, [DEFAULT, 2]],
   ['a new account', { preferredModel: null, batchSize: null }, [DEFAULT, 2]],
-])('%s: what the account holds is made to fit, and is not written back', async (_, settings, expected) => {
+])('%s: the account’s settings are adapted for display, and not written back', async (_, settings, expected) => {
   const { hook, writes } = await open('ada', sampleAnswer(settings));
   await isReady(hook);
   await expect.poll(shown).toEqual(expected);
   expect(writes()).toEqual([]);
 });
 
-test('a model that only the service has stays chosen while its list is on the way', async () => {
+test('a model that only the service lists stays selected while the catalogue is loading', async () => {
   const later = Promise.withResolvers<RemoteApiResponse>();
   const { hook } = await open('ada', sampleAnswer({ preferredModel: 'brand-new' }), later.promise);
   await expect.poll(() => store().settingsLoaded).toBe(true);
@@ -63,7 +63,7 @@ test('a model that only the service has stays chosen while its list is on the wa
   expect([store().selectedModel, hook.result.current.model?.id]).toEqual(['brand-new', 'brand-new']);
 });
 
-test('a choice made while the settings are read stays; the next user gets none of it', async () => {
+test('a choice made while the settings are loading is kept, but not for the next user', async () => {
   const later = Promise.withResolvers<RemoteApiResponse>();
   const { hook } = await open('ada', later.promise);
   store().setSelectedModel('flux-3-image');
@@ -76,7 +76,7 @@ test('a choice made while the settings are read stays; the next user gets none o
   expect(store().maxBatchSize).toBe(2);
 });
 
-test('a choice is stored by itself, over what was damaged too', async () => {
+test('each choice is stored separately, even over damaged settings', async () => {
   localStorage.setItem('ai_advanced_config', '{');
   await saveGenerationSettings(false, { batchSize: 1 });
   await saveGenerationSettings(false, { preferredModel: 'flux-3-image' });

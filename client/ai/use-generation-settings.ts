@@ -6,7 +6,7 @@ import { loadGenerationSettings } from './generation-settings';
 const store = useGeneratorStore.getState;
 const GUEST_BATCH_SIZE = 2;
 
-/** Brings the user's stored settings into the panel. What the user has chosen meanwhile stays. */
+/** Loads the user's stored settings into the panel. Choices that the user has made meanwhile are kept. */
 export function useGenerationSettings(userId: string | null): void {
   const lastUserId = useRef(userId);
   useEffect(() => {
@@ -30,7 +30,7 @@ export function useGenerationSettings(userId: string | null): void {
   }, [userId]);
 }
 
-/** Choices of a former user are nobody else's. */
+/** Drops the previous user's choices. */
 function startAnew() {
   const { selectedModel, batchSize } = useGeneratorStore.getInitialState();
   store().setSelectedModel(selectedModel);

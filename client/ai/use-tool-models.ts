@@ -7,10 +7,9 @@ import { followModelCatalog } from './model-catalog';
 
 export interface ToolModels<Kind extends AiModelKind> {
   readonly models: readonly AiModelEntry<Kind>[];
-  /** The chosen one. */
   readonly model: AiModelEntry<Kind> | undefined;
   readonly selectModel: (id: string) => void;
-  /** The service hasn't said yet what it offers. */
+  /** Set on the desktop until the service has listed its models, or failed to. */
   readonly isLoading: boolean;
 }
 
@@ -21,7 +20,7 @@ const getBuiltInList = <Kind extends AiModelKind>(kind: Kind): readonly AiModelE
   return lists[kind] ?? [];
 };
 
-/** The models that a tool's dialog offers: the built-in ones, until the service has said what it has. */
+/** The models that a tool's dialog offers: the built-in ones until the service's catalogue is loaded. */
 export function useToolModels<Kind extends AiModelKind>(
   kind: Kind,
   dialogName: string,

@@ -1,4 +1,4 @@
-// Finds what the worker needs: the three networks, which the host downloads first, and the inference engine.
+// Locates the worker's files: the three neural networks, which the host downloads first, and the inference engine.
 
 import engineUrl from 'onnxruntime-web/ort-wasm-simd-threaded.jspi.wasm?url';
 import { DEFAULT_MODEL_BASE_URL } from '@/config/deployment';
@@ -18,7 +18,7 @@ export interface BackgroundRemovalOptions {
   readonly signal?: AbortSignal;
 }
 
-/** Callers know it by its name. */
+/** Callers recognise it by the name "AbortError". */
 export const createCancellation = () => new DOMException('Background removal was cancelled', 'AbortError');
 
 export async function resolveBackgroundRemovalAssets(
@@ -35,7 +35,7 @@ export async function resolveBackgroundRemovalAssets(
   };
 }
 
-/** A worker's own address isn't the page's. */
+/** Workers resolve relative addresses against their own, not the page's. */
 const toAbsoluteUrl = (url: string) => new URL(url, location.href).href;
 
 function findRemoteFile({ id, objectKey, bytes, sha256 }: OnDeviceModelFile): BackgroundRemovalModelFile {
@@ -43,7 +43,7 @@ function findRemoteFile({ id, objectKey, bytes, sha256 }: OnDeviceModelFile): Ba
   return { id, bytes, sha256, url: new URL(objectKey, toAbsoluteUrl(base)).href };
 }
 
-/** Pages without a host can be built for another place. The host has a setting of its own. */
+/** Pages without a host can be built with another base address. The host has its own setting. */
 function getModelBaseUrl(): string {
   const setting: unknown = import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL;
   return filledText(setting) ?? DEFAULT_MODEL_BASE_URL;
@@ -76,7 +76,7 @@ async function prepareLocalFiles(
   }
 }
 
-/** The host's download goes on: the next attempt will need it. */
+/** Only ends the waiting: the host's download continues, as the next attempt will need it. */
 async function untilCancelled(
   download: Promise<DesktopModelStatus>,
   signal: AbortSignal | undefined,

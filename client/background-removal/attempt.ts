@@ -34,7 +34,7 @@ export interface BackgroundRemovalAttempt extends BackgroundRemovalOptions {
 
 export async function runBackgroundRemovalAttempt(attempt: BackgroundRemovalAttempt): Promise<Blob> {
   const { blob, assets, provider, onProgress, signal } = attempt;
-  // In one expression, or the build doesn't see that there is a worker.
+  // Must be a single expression, or the bundler doesn't detect the worker.
   const worker = new Worker(new URL('../../lib/background-removal/background-removal.worker.ts', import.meta.url), {
     type: 'module',
   });
@@ -85,7 +85,7 @@ export async function runBackgroundRemovalAttempt(attempt: BackgroundRemovalAtte
   }
 }
 
-/** Gives a worker up that says nothing for too long, and tells what it was at. */
+/** Fails the attempt when its worker sends no message for too long, and reports the last stage. */
 class SilenceLimit {
   private timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -1,7 +1,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { BackgroundRemovalDiagnostic } from '@/lib/background-removal/messages';
 
-/** Into the host's log, or without a host into the console, if it's worth a word there. */
+/** Logs to the host or, without one, to the console, which gets only warnings and errors. */
 export function logBackgroundRemovalDiagnostic(diagnostic: BackgroundRemovalDiagnostic): void {
   const { level, event, provider, stage } = diagnostic;
   const details = { provider, ...(stage && { stage }), ...diagnostic.details };

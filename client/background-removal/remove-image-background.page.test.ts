@@ -9,7 +9,7 @@ import type {
 import { BACKGROUND_REMOVAL_MODEL } from '@/lib/background-removal/model';
 import { removeImageBackground } from './remove-image-background';
 
-/** Stands for the worker, whose own tests run the real one: here it says what the test wants, or nothing. */
+/** A fake worker, which sends only the messages that a test gives it. The real one has its own tests. */
 class SilentWorker extends EventTarget {
   static started: SilentWorker[] = [];
   isRunning = true;
@@ -55,7 +55,7 @@ const onProgress = (step: BackgroundRemovalProgress) => void progress.push(step)
 const setGraphicsCard = (isThere: boolean) =>
   Object.defineProperty(navigator, 'gpu', { configurable: true, value: isThere ? {} : undefined });
 
-/** The newest attempt's worker, once it has its request. */
+/** The worker of the given attempt, once it has its request. */
 const findWorker = (count = 1) =>
   vi.waitFor(() => {
     const worker = SilentWorker.started[count - 1];
@@ -129,7 +129,7 @@ describe('with a host', () => {
     expect(SilentWorker.started).toEqual([]);
   });
 
-  test('a cancelled download is not waited for', async () => {
+  test('doesn’t wait for a cancelled download', async () => {
     const host = installFakeBridge({ 'models.ensure': () => new Promise<DesktopModelStatus>(() => {}) });
     const cancel = new AbortController();
     const removal = removeImageBackground(picture, { signal: cancel.signal });
@@ -153,8 +153,8 @@ test('without a host the worker loads the files itself', async () => {
   await removal;
 });
 
-describe('when an attempt fails', () => {
-  test('on the graphics card, the processor is next', async () => {
+describe('an attempt', () => {
+  test('on the GPU is followed by one on the CPU when it fails', async () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue();
     setGraphicsCard(true);
     const removal = removeImageBackground(picture, { onProgress });
@@ -175,7 +175,7 @@ describe('when an attempt fails', () => {
     ]);
   });
 
-  test('a worker that falls silent is given up after its limit, counted from its last message', async () => {
+  test('fails when its worker has sent no message for the time limit', async () => {
     vi.spyOn(console, 'warn').mockReturnValue();
     const error = vi.spyOn(console, 'error').mockReturnValue();
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
@@ -199,7 +199,7 @@ describe('when an attempt fails', () => {
     expect(error).toHaveBeenCalledOnce();
   });
 
-  test('a caller that fails to hear of the progress ends it', async () => {
+  test('fails when the progress callback throws', async () => {
     vi.spyOn(console, 'warn').mockReturnValue();
     const removal = removeImageBackground(picture, {
       onProgress: () => {
@@ -212,7 +212,7 @@ describe('when an attempt fails', () => {
     expect(worker.isRunning).toBe(false);
   });
 
-  test('by being cancelled, nothing else is tried', async () => {
+  test('isn’t followed by another when it is cancelled', async () => {
     setGraphicsCard(true);
     const cancel = new AbortController();
     const removal = removeImageBackground(picture, { signal: cancel.signal, onProgress });

@@ -1,14 +1,11 @@
-// Cuts the subject of an image out of its background, on this device: no service, no credits.
+// Removes the background of an image on this device, without the service and without credits.
 import type { BackgroundRemovalProvider } from '@/lib/background-removal/messages';
 import { describeError } from '@/lib/utils/describe-error';
 import { type BackgroundRemovalOptions, createCancellation, resolveBackgroundRemovalAssets } from './assets';
 import { runBackgroundRemovalAttempt } from './attempt';
 import { logBackgroundRemovalDiagnostic } from './diagnostics';
 
-/**
- * A PNG of the same size, whose background is clear. When `signal` ends it, it fails with an error that is named
- * "AbortError".
- */
+/** Resolves to a PNG of the same size with a clear background. Rejects with an "AbortError" when cancelled. */
 export async function removeImageBackground(blob: Blob, options: BackgroundRemovalOptions = {}): Promise<Blob> {
   const { onProgress, signal } = options;
   const assets = await resolveBackgroundRemovalAssets(options);

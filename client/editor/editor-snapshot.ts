@@ -1,4 +1,4 @@
-/** The editor's work, as agents and the host see it. */
+/** Converts the state of the editor to the snapshots that the host stores and agents read, and back. */
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { desktopMaterialKind, toEditorImageIds } from '@/lib/materials/kinds';
@@ -25,7 +25,7 @@ export function applyEditorSnapshot(snapshot: DesktopEditorSnapshot): void {
   editor.setSelectedPresets([...snapshot.selectedPresets]);
   if (isRecord(snapshot.selectedSizes)) editor.setSelectedSizes(readSelectedSizes(snapshot.selectedSizes));
   editor.setCustomSizes(snapshot.customSizes);
-  // A change of style leaves the other open images where they are.
+  // When only the style differs, the other open images are kept.
   if (url && (url !== editor.currentSourceImageUrl || editor.uploadedImages.length === 0)) {
     showImage({
       id: id || `history-${Date.now()}`,
@@ -40,7 +40,7 @@ export function applyEditorSnapshot(snapshot: DesktopEditorSnapshot): void {
   editor.setCurrentAiImageId(snapshot.currentAiImageId);
 }
 
-/** By preset; what is no list is left out. */
+/** Selected sizes by preset. Entries that aren't lists are ignored. */
 export function readSelectedSizes(sizes: Readonly<Record<string, unknown>>) {
   return Object.fromEntries(
     Object.entries(sizes).flatMap(([preset, names]) =>

@@ -1,4 +1,4 @@
-/** An export as the cloud account remembers it, and its link to the entry on this device. */
+/** Exports in the cloud account's history, and their links to entries on this device. */
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry, ExportSelection } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
@@ -10,7 +10,7 @@ import { OPTION_VERSIONS } from '../sync/option-versions';
 import type { CloudHistoryRecord } from '../sync/read-cloud-records';
 
 export interface CloudHistoryUpload {
-  /** The same one again gives the entry that the cloud has already. */
+  /** Sending the same id again returns the existing entry of the cloud. */
   readonly exportId: string;
   readonly displayName: string;
   /** A data URL. */
@@ -19,7 +19,7 @@ export interface CloudHistoryUpload {
   readonly iconCount: number;
 }
 
-/** What the service is sent. */
+/** The request body for a new entry. */
 export function describeCloudHistoryEntry(
   { exportId, displayName, previewImage, snapshot, iconCount }: CloudHistoryUpload,
   { sourceImageId, aiGeneratedImageId }: CloudImageIds,
@@ -40,7 +40,7 @@ export function describeCloudHistoryEntry(
   };
 }
 
-/** Sends the entry to the cloud; its id there. Null when it may not leave this device. */
+/** Uploads the entry. Resolves to its id in the cloud, or to null when it may not leave this device. */
 export async function saveCloudHistoryEntry(
   upload: CloudHistoryUpload,
   imageIds: CloudImageIds,
@@ -60,7 +60,7 @@ export async function saveCloudHistoryEntry(
   return filledTextOrNull(generation.id);
 }
 
-/** Puts an entry of the cloud into this device's history. Its image is here already. */
+/** Adds an entry of the cloud to this device's history. Its image must already be stored here. */
 export function takeInCloudHistory(
   bridge: DesktopBridge,
   entry: CloudHistoryRecord,
@@ -88,7 +88,7 @@ export function takeInCloudHistory(
   });
 }
 
-/** Gives an uploaded entry its cloud id. A name that it got during the upload stays, and is sent next. */
+/** Stores the cloud id of an uploaded entry. A name given during the upload is kept, and sent next. */
 export async function linkUploadedHistory(
   bridge: DesktopBridge,
   { id, namespace, displayName, previewImage, snapshot }: DesktopHistoryEntry,

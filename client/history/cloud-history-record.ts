@@ -3,21 +3,21 @@ import { filledTextOrNull, isRecord, toNumber, toText } from '@/lib/utils/record
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { type CloudHistoryRecord, parseCloudHistoryEntry } from '../sync/read-cloud-records';
 
-/** The image from which an export was made, as the entry describes it. */
+/** The image that an export was made from, as described in its entry. */
 export interface CloudHistoryImage {
   readonly id: string;
   readonly imageUrl: string;
   readonly displayName: string | null;
-  /** Of an uploaded image. */
+  /** Set for uploaded images. */
   readonly filename: string | null;
-  /** Of an AI image. */
+  /** Set for AI images. */
   readonly prompt: string | null;
 }
 
 export interface ListedCloudHistory extends CloudHistoryRecord {
-  /** Milliseconds since 1970; of entries without a readable time, that of the reading. */
+  /** Milliseconds since 1970. The time of loading when the entry has no readable time. */
   readonly createdAt: number;
-  /** Absent once the image was deleted. */
+  /** Null once the image has been deleted. */
   readonly sourceImage: CloudHistoryImage | null;
   readonly aiImage: CloudHistoryImage | null;
   readonly iconCount: number;
@@ -41,7 +41,7 @@ export function parseListedHistory(value: unknown): ListedCloudHistory | null {
   };
 }
 
-/** What was exported, in the words of the history on a device. */
+/** The details of an export, under the names that `HistoryGenerationRecord` gives them. */
 export function describeCloudExport(entry: ListedCloudHistory) {
   const { selectedPresets, selectedSizes, customSizes, processingOptions, sourceImageId, aiGeneratedImageId } = entry;
   return {

@@ -1,7 +1,6 @@
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 
-/** An export as the host keeps it, in the form in which the editor takes it back. */
 export function desktopHistoryToRecord(entry: DesktopHistoryEntry): HistoryGenerationRecord {
   const { id, remoteId, exportId, createdAt, updatedAt, snapshot } = entry;
   return {

@@ -1,4 +1,4 @@
-/** What the user does with exports that were made before. */
+/** Restores, renames and deletes earlier exports. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
@@ -19,14 +19,14 @@ import type { HistoryGenerationRecord } from './history-record';
 import type { HistoryListItem } from './history-rows';
 import { loadCloudHistory, loadLocalHistory } from './load-history';
 
-/** As the editor takes it back. What lies only in the cloud is brought here. */
+/** Resolves to the form that the editor restores. An export that exists only in the cloud is downloaded first. */
 export async function restoreHistoryItem(item: HistoryListItem, scope: AccountScope): Promise<HistoryGenerationRecord> {
   if (!getDesktopBridge()) return (await import('./page-history')).restorePageHistory(item, scope);
   if (!item.cloudEntry) throw new Error('No material available for Desktop restoration');
   return restoreCloudHistory(item.cloudEntry, scope);
 }
 
-/** Brings an export of the cloud, and its image, to this device. */
+/** Downloads an export of the cloud, and its image, to this device. */
 export async function restoreCloudHistory(
   entry: ListedCloudHistory,
   { expectedNamespace }: AccountScope,
@@ -63,7 +63,7 @@ async function bringImage(
   return { material, isAi };
 }
 
-/** Fails with what the user is told. An export that is here is renamed here, and the sync tells the cloud. */
+/** Rejects with a message for the user. An export on this device is renamed here, and the sync updates the cloud. */
 export async function renameHistoryItem(
   { localEntry, cloudEntry }: HistoryListItem,
   name: string,
@@ -89,12 +89,12 @@ export async function renameHistoryItem(
   }
 }
 
-/** Where one export lies: on this device, in the cloud, or both. */
+/** Where an export is stored: on this device, in the cloud, or both. */
 type Places = Pick<HistoryListItem, 'localEntry' | 'cloudEntry'>;
 
 const DELETIONS_AT_ONCE = 20;
 
-/** Gives those that are gone. */
+/** Resolves to the items that were deleted. */
 export async function deleteHistoryItems<Item extends Places>(
   items: readonly Item[],
   scope: AccountScope,
@@ -109,11 +109,11 @@ export async function deleteHistoryItems<Item extends Places>(
   return items.filter((_, index) => areDeleted[index]);
 }
 
-/** False for what guests left on this device: that is everybody's. */
+/** Whether clearing the history deletes the item. Only guests can clear exports of guests, which all users share. */
 export const isCleared = ({ localEntry }: HistoryListItem, { userId }: AccountScope): boolean =>
   localEntry?.id === undefined || toStorageUserId(localEntry.storageUserId) === toStorageUserId(userId);
 
-/** Also what the list doesn't show, or not yet. Gives the items, or none when anything is left. */
+/** Deletes all exports, even those missing from `items`. Resolves to `items`, or to an empty list if any are left. */
 export async function clearAllHistoryItems(
   items: readonly HistoryListItem[],
   scope: AccountScope,
@@ -125,7 +125,7 @@ export async function clearAllHistoryItems(
         : (await import('./page-history')).clearPageHistory(scope);
     await clearHere();
     await deleteAll(scope, async () => (await loadCloudHistory(scope)).map((cloudEntry) => ({ cloudEntry })));
-    await clearHere(); // what a sync has brought meanwhile
+    await clearHere(); // a sync may have added exports meanwhile
     return items;
   } catch (error) {
     console.error('Failed to clear history:', error);
@@ -133,7 +133,7 @@ export async function clearAllHistoryItems(
   }
 }
 
-/** The list is read again until it has nothing new: it may be cut, and another device may add to it. */
+/** Reloads the list until it contains nothing new, as it may be incomplete, and other devices may add to it. */
 async function deleteAll(scope: AccountScope, load: () => Promise<readonly Places[]>): Promise<void> {
   const toId = ({ localEntry, cloudEntry }: Places) => localEntry?.desktopId ?? cloudEntry?.id;
   const deleted = new Set<string | undefined>();
@@ -149,7 +149,7 @@ async function deleteAll(scope: AccountScope, load: () => Promise<readonly Place
 async function deleteHistoryItem({ localEntry, cloudEntry }: Places, scope: AccountScope): Promise<boolean> {
   if (localEntry?.desktopId) {
     await getDesktopBridge()?.history.delete(localEntry.desktopId);
-    // The host has noted the deletion for the cloud, and the sync repeats it until it succeeds.
+    // The host has recorded the deletion for the cloud, and the sync retries it until it succeeds.
     if (!cloudEntry || localEntry.desktopRemoteId === cloudEntry.id) return true;
   } else if (localEntry) {
     await (await import('./page-history')).deletePageHistory(localEntry);
@@ -163,9 +163,9 @@ async function deleteInCloud(id: string, { expectedNamespace }: AccountScope): P
     method: 'DELETE',
     expectedNamespace,
   });
-  // Another device may have been faster.
+  // Another device may have deleted it already.
   const isGone = response.ok || response.status === 404;
-  // A sync that has read its list before would bring it here.
+  // Keeps a running sync, whose list still contains the export, from downloading it.
   const mark = { kind: 'history-delete', remoteId: id, status: 'completed', payload: {}, expectedNamespace } as const;
   if (isGone) await getDesktopBridge()?.sync.recordJob(mark);
   return isGone;

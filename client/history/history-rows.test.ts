@@ -33,7 +33,7 @@ const local = (given: Partial<HistoryGenerationRecord> = {}): HistoryGenerationR
   ...given,
 });
 
-test('an export that both sides have is one row', () => {
+test('an export that exists both here and in the cloud is one row', () => {
   const rows = mergeHistoryLists(
     [local({ desktopRemoteId: 'c1' }), local({ desktopId: 'hist_2', exportId: 'e2' }), local({ exportId: 'e3' })],
     [cloud({ id: 'c1' }), cloud({ id: 'c2', exportId: 'e2' }), cloud({ id: 'c3' })],
@@ -71,13 +71,13 @@ test.each([
   expect(mergeHistoryLists([], [cloud(given)], NAMES)).toMatchObject([{ imageName, originalName }]);
 });
 
-test('finds any word in both names', () => {
+test('the search finds exports with any of the words in either name', () => {
   const rows = mergeHistoryLists([local()], [cloud({ displayName: 'Sun' })], NAMES);
   expect(searchHistory(rows, ['moon', 'zebra']).map(({ imageName }) => imageName)).toEqual(['Sun']);
   expect(searchHistory(rows, [])).toBe(rows);
 });
 
-test('reads times in seconds; without one, an entry of the cloud is new', () => {
+test('times may be given in seconds, and a cloud entry without one counts as new', () => {
   expect(cloud({}).createdAt).toBe(1_800_000_000_000);
   expect(Date.now() - cloud({ createdAt: 'soon' }).createdAt).toBeLessThan(60_000);
   expect(formatHistoryTimestamp(Number.NaN)).toBe('Invalid date');

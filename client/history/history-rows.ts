@@ -10,23 +10,22 @@ export type IncompatibilityReason = 'material_missing' | 'processing_options_out
 
 export interface HistoryListItem {
   readonly id: string | number;
-  /** "cloud" for all that the cloud has, also when this device has it too. */
+  /** "cloud" for every export in the cloud, even if this device has it, too. */
   readonly type: 'local' | 'cloud';
-  /** Milliseconds since 1970; not a number when the record has no readable time. */
+  /** Milliseconds since 1970. NaN when the record has no readable time. */
   readonly timestamp: number;
   readonly imageName: string;
-  /** Searched too: the file name, or what the AI was told. */
+  /** The file name or the AI prompt, which is searched, too. */
   readonly originalName: string;
   readonly imagePreview: string | null;
   readonly presets: readonly string[];
   readonly canRestore: boolean;
-  /** Why an export of the cloud can't be restored. */
   readonly incompatibilityReasons: readonly IncompatibilityReason[];
   readonly localEntry?: HistoryGenerationRecord;
   readonly cloudEntry?: ListedCloudHistory;
 }
 
-/** For exports without a name. */
+/** Names for exports without one. */
 export interface HistoryNames {
   readonly untitled: string;
   readonly aiGenerated: string;
@@ -35,7 +34,7 @@ export interface HistoryNames {
 
 const NAME_PROMPT_LENGTH = 50;
 
-/** Newest first, each export once. */
+/** Lists each export once, newest first. */
 export function mergeHistoryLists(
   local: readonly HistoryGenerationRecord[],
   cloud: readonly ListedCloudHistory[],
@@ -57,7 +56,7 @@ export function mergeHistoryLists(
   return [...rows, ...onlyCloud.map((entry) => toCloudRow(entry, names))].sort((a, b) => time(b) - time(a));
 }
 
-/** Why an export of the cloud can't be restored here; empty when it can. */
+/** Returns why an export of the cloud can't be restored here, or an empty list when it can. */
 export function checkCloudHistoryCompatibility(entry: ListedCloudHistory): readonly IncompatibilityReason[] {
   const reasons: IncompatibilityReason[] = [];
   if (!entry.sourceImage && !entry.aiImage) reasons.push('material_missing');
@@ -68,7 +67,7 @@ export function checkCloudHistoryCompatibility(entry: ListedCloudHistory): reado
   return reasons;
 }
 
-/** The rows in whose names one of the words is. */
+/** Returns the rows with any of the words in their names. */
 export function searchHistory(rows: readonly HistoryListItem[], words: readonly string[]): readonly HistoryListItem[] {
   if (words.length === 0) return rows;
   return rows.filter(({ imageName, originalName }) => {

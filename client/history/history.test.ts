@@ -1,4 +1,4 @@
-// The history and the strip of recent images, with a real host behind the page, and the service.
+// Tests the history and the strip of recent images with a real host and the stand-in service.
 import { afterEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
@@ -46,7 +46,7 @@ async function exportIcon({ bridge }: HostedPage): Promise<DesktopEditorSnapshot
   const snapshot = createSnapshot(material);
   await bridge.history.create('Fox', snapshot, 'export-1');
   await desktopCloudSyncManager.startFullSync();
-  // What a test changes later must not be sent when its host is gone.
+  // Later changes mustn't start a sync that could outlast the test's host.
   vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
   return snapshot;
 }
@@ -56,7 +56,7 @@ const load = async () => {
   return mergeHistoryLists(local, cloud, NAMES);
 };
 
-test('an export comes back on another device as it was, with its image', async () => {
+test('an export can be restored on another device as it was, with its image', async () => {
   const first = await startHostedPage(service, EMPTY);
   first.enter();
   const snapshot = await exportIcon(first);
@@ -78,7 +78,7 @@ test('an export comes back on another device as it was, with its image', async (
   expect(await load()).toMatchObject([{ type: 'cloud', localEntry: { desktopId: record.desktopId } }]);
 });
 
-test('what the cloud keeps stays in the list; what was deleted here stays away', async () => {
+test('an export that can’t be deleted in the cloud stays listed, unless it was deleted on this device', async () => {
   const page = await startHostedPage(service, EMPTY);
   page.enter();
   await exportIcon(page);
@@ -97,7 +97,7 @@ test('what the cloud keeps stays in the list; what was deleted here stays away',
   expect(await load()).toEqual([]);
 });
 
-test('a new computer lists every export of the account, and clearing leaves none, here or there', async () => {
+test('a new device lists every export of the account, and clearing deletes all, here and in the cloud', async () => {
   const page = await startHostedPage(service, EMPTY);
   page.enter();
   const snapshot = await exportIcon(page);
@@ -109,7 +109,7 @@ test('a new computer lists every export of the account, and clearing leaves none
   const add = (index: number) =>
     client.post('/api/history', describeCloudHistoryEntry({ ...more, exportId: `more-${index}` }, imageIds));
   for (let index = 0; index < 230; index++) await add(index);
-  // Each with a state of its own: the same one again would only renew its entry.
+  // Each export has its own presets, as an identical one would only renew the existing entry.
   for (let index = 0; index < 520; index++) {
     await page.bridge.history.create('Wolf', { ...snapshot, selectedPresets: [`wolf-${index}`] }, `wolf-${index}`);
   }
@@ -118,7 +118,7 @@ test('a new computer lists every export of the account, and clearing leaves none
   other.enter();
   const rows = await load();
   expect(rows).toHaveLength(231);
-  await add(999); // since the list was loaded
+  await add(999); // after the list was loaded
   const sync = new DesktopCloudSyncManager().startFullSync();
   await vi.waitFor(async () => expect(await other.bridge.history.list()).not.toEqual([]), 5000);
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
@@ -134,7 +134,7 @@ test('a new computer lists every export of the account, and clearing leaves none
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual([]);
 });
 
-test('an export whose upload lost its answer takes its new name along, and stays away once it is deleted', async () => {
+test('after an upload without a response, the export’s new name or deletion still reaches the cloud', async () => {
   const { bridge, enter } = await startHostedPage(service, EMPTY);
   enter();
   vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
@@ -151,7 +151,7 @@ test('an export whose upload lost its answer takes its new name along, and stays
   if (!elk || !owl) throw new Error('The exports are missing');
   expect([elk.localEntry?.desktopRemoteId, elk.type]).toEqual([null, 'cloud']);
   await renameHistoryItem(owl, 'Eagle owl', captureAccount());
-  await bridge.history.delete(elk.localEntry?.desktopId ?? ''); // by a list that doesn't know the cloud's yet
+  await bridge.history.delete(elk.localEntry?.desktopId ?? ''); // as by a list that doesn't have the cloud's entry yet
   expect(await load()).toHaveLength(1);
   await sync();
   await sync();
@@ -159,7 +159,7 @@ test('an export whose upload lost its answer takes its new name along, and stays
   expect(await bridge.history.list()).toHaveLength(1);
 });
 
-test('renames an export that only the cloud has, or says why not', async () => {
+test('renames an export that only the cloud has, and passes on a refusal', async () => {
   const page = await startHostedPage(service, EMPTY);
   page.enter();
   await exportIcon(page);
@@ -173,7 +173,7 @@ test('renames an export that only the cloud has, or says why not', async () => {
   await expect(renameHistoryItem(row, 'Wolf', captureAccount())).rejects.toThrow('Taken');
 });
 
-/** Each list that the strip would get. */
+/** Returns each list that the strip of recent images receives. */
 async function loadStrip(): Promise<readonly (readonly RecentMaterialItem[])[]> {
   const lists: (readonly RecentMaterialItem[])[] = [];
   const userId = captureAccount().expectedNamespace.slice('user:'.length);
@@ -182,7 +182,7 @@ async function loadStrip(): Promise<readonly (readonly RecentMaterialItem[])[]> 
   return lists;
 }
 
-test('the strip shows what is here at once, then the images of the account, then their copies', async () => {
+test('the strip shows local images at once, then those of the account, then their local copies', async () => {
   const page = await startHostedPage(service);
   page.enter();
   await page.bridge.materials.importBytes({ data: drawing('Fox'), fileName: 'Fox.svg' });
@@ -193,7 +193,7 @@ test('the strip shows what is here at once, then the images of the account, then
   expect([joined?.length, copied?.length, others]).toEqual([11, 11, []]);
 });
 
-test('an image that is used here stays in the strip, whatever the cloud knows', async () => {
+test('an old image returns to the strip once it is used on this device', async () => {
   const page = await startHostedPage(service);
   page.enter();
   await desktopCloudSyncManager.startFullSync();

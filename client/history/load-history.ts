@@ -12,7 +12,7 @@ import type { HistoryGenerationRecord } from './history-record';
 const LOCAL_PAGE_LENGTH = 500;
 const CLOUD_PAGE_LENGTH = 100;
 
-/** All of it on the desktop: what was never sent to the cloud is listed nowhere else. */
+/** Loads all exports on the desktop, as those that were never uploaded are listed nowhere else. */
 export async function loadLocalHistory(scope: AccountScope): Promise<readonly HistoryGenerationRecord[]> {
   const bridge = getDesktopBridge();
   if (!bridge) return (await import('./page-history')).loadPageHistory(scope);
@@ -20,7 +20,7 @@ export async function loadLocalHistory(scope: AccountScope): Promise<readonly Hi
   return entries.filter(({ namespace }) => namespace === scope.expectedNamespace).map(desktopHistoryToRecord);
 }
 
-/** Page by page, as the host gives no more at once. An export meanwhile moves the others on: some come twice. */
+/** The host returns one page at a time. A new export shifts the others, so that some are returned twice. */
 async function readStoredHistory({ history }: DesktopBridge): Promise<readonly DesktopHistoryEntry[]> {
   const entries = new Map<string, DesktopHistoryEntry>();
   for (let offset = 0; ; offset += LOCAL_PAGE_LENGTH) {
@@ -30,7 +30,7 @@ async function readStoredHistory({ history }: DesktopBridge): Promise<readonly D
   }
 }
 
-/** Without what was deleted here: the cloud may not know yet. */
+/** Leaves out exports deleted on this device, as the cloud may still list them. */
 export async function loadCloudHistory({ expectedNamespace }: AccountScope): Promise<readonly ListedCloudHistory[]> {
   if (expectedNamespace === 'guest') return [];
   const entries = await readCloudHistory(expectedNamespace);
@@ -40,7 +40,7 @@ export async function loadCloudHistory({ expectedNamespace }: AccountScope): Pro
   return entries.filter((_, index) => !areDeleted[index]);
 }
 
-/** All of it, page by page. What another device adds meanwhile moves the others on: some come twice. */
+/** Loads all pages. An export added by another device shifts the others, so that some are returned twice. */
 async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<readonly ListedCloudHistory[]> {
   const entries = new Map<string, ListedCloudHistory>();
   let [offset, total, known] = [0, 1, -1];
@@ -58,7 +58,7 @@ async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<re
   return [...entries.values()];
 }
 
-/** An image takes the exports with it that were made from it. */
+/** Deleting an image also deletes the exports made from it. */
 async function isDeletedHere({ sync }: DesktopBridge, entry: ListedCloudHistory): Promise<boolean> {
   const { id, exportId, sourceImageId, aiGeneratedImageId } = entry;
   const answers = await Promise.all([

@@ -1,4 +1,4 @@
-/** The history of pages without a host, which keep it themselves. */
+/** The history of pages without a host, which store it themselves. */
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import type { AccountScope } from '../account/account-scope';
 import { clearAllHistory, deleteHistoryEntry, getHistoryEntries, updateHistoryEntryName } from '../page-db/history-db';
@@ -12,7 +12,7 @@ const LIMIT = 50;
 
 export const loadPageHistory = ({ userId }: AccountScope) => getHistoryEntries(LIMIT, userId);
 
-/** With the whole image, also where the entry has only a small copy of it. */
+/** Restores the full image, even if the entry contains only a small copy. */
 export async function restorePageHistory(
   { localEntry, cloudEntry, timestamp, imageName }: HistoryListItem,
   { userId }: AccountScope,
@@ -32,7 +32,7 @@ async function downloadImage(entry: ListedCloudHistory | undefined): Promise<Blo
   return response.blob();
 }
 
-/** Fails for what guests left. */
+/** Rejects when a signed-in user renames an export of a guest. */
 export async function renamePageHistory({ id }: HistoryGenerationRecord, name: string, { userId }: AccountScope) {
   if (id === undefined || !(await updateHistoryEntryName(id, name, userId))) throw new Error('Failed to rename');
 }
@@ -41,5 +41,5 @@ export const deletePageHistory = async ({ id }: HistoryGenerationRecord) => {
   if (id !== undefined) await deleteHistoryEntry(id);
 };
 
-/** Also what the list doesn't show. */
+/** Also deletes exports that the list doesn't show. */
 export const clearPageHistory = ({ userId }: AccountScope) => clearAllHistory(userId);

@@ -1,6 +1,6 @@
 /**
- * Sets that were deleted whole, for each account. A sheet that was being drawn meanwhile is finished later: without a
- * mark it would bring its set back. The host keeps the marks, and refuses such sheets itself.
+ * Records which whole sets each account has deleted. A sheet still being drawn would otherwise bring its set back once
+ * it is finished. With a host, the host stores these marks and refuses such sheets itself.
  */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
@@ -9,7 +9,7 @@ import { DELETED_ICON_SET } from '@/desktop/shared/sync';
 import { getIconSetCollectionId, type IconSetSheet } from './sheets';
 
 const KEY_PREFIX = 'glimbra:iconset-deleted:v1:';
-/** Jobs last minutes: only the latest marks are of use. */
+/** Jobs take minutes, so only the latest marks are needed. */
 const MOST_MARKS = 100;
 
 export async function rememberDeletedSet(userId: string, collectionId: string): Promise<void> {
@@ -42,7 +42,7 @@ function readMarks(userId: string): readonly unknown[] {
   }
 }
 
-/** For pages without a host: late sheets go from the account, too. Whoever asks next tries again what fails. */
+/** Drops late sheets in pages without a host, and deletes them from the account. The next call retries failures. */
 export async function dropLateSheets(sheets: readonly IconSetSheet[], userId: string): Promise<IconSetSheet[]> {
   const marks = readMarks(userId);
   const isLate = (sheet: IconSetSheet) => marks.includes(getIconSetCollectionId(sheet));
@@ -58,6 +58,6 @@ export async function deleteSheetInCloud(id: string, userId: string | null, sign
     signal,
     expectedNamespace: toUserNamespace(userId),
   });
-  // Somebody else may have been faster.
+  // Another device may have deleted it already.
   if (!ok && status !== 404) throw new Error(`HTTP ${status}`);
 }

@@ -1,4 +1,4 @@
-/** What is left to make of an icon set. It outlives the page: a set of many sheets takes minutes, and each is paid. */
+/** The unfinished part of an icon set. It outlives the page, as many sheets take minutes, and each is paid for. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { upgradeLegacyModelId } from '@/lib/ai/retired-models';
@@ -14,21 +14,19 @@ export interface IconSetReferenceImage {
   readonly mimeType: 'image/jpeg';
 }
 
-/** The agent that asked for the set. */
+/** The agent's call that ordered the set. */
 export interface IconSetAgentCall {
   readonly conversationId: string;
   readonly toolCallId: string;
 }
 
-/** What is ordered. */
 export interface IconSetOrder {
-  /** Of the collection. */
+  /** The collection's id. */
   readonly id: string;
   readonly spec: IconSetSpec;
-  /** The design direction. */
   readonly description: string;
   readonly model: string;
-  /** Of one sheet, in hundredths of a credit. */
+  /** The price of one sheet, in hundredths of a credit. */
   readonly cost: number;
   readonly agent?: IconSetAgentCall;
   readonly referenceImages?: readonly string[];
@@ -38,15 +36,15 @@ export interface IconSetOrder {
 export interface IconSetGenerationPlan extends IconSetOrder {
   /** Index of the first icon that isn't made yet. */
   readonly offset: number;
-  /** By this key the service knows a request that comes twice. */
+  /** Lets the service recognise a repeated request. */
   readonly requestId: string;
-  /** True while nobody knows whether the service has got the request. */
+  /** Set while it is unknown whether the service has received the request. */
   readonly pendingRequest: boolean;
-  /** Of the sheet at `offset`, once it is queued. */
+  /** The job of the sheet at `offset`, once it is queued. */
   readonly jobId?: string;
 }
 
-/** What is still to be paid, in hundredths of a credit: a sheet that is queued has been. */
+/** What is still to be paid, in hundredths of a credit. A queued sheet is already paid for. */
 export const getRemainingCost = ({ spec, offset, cost, jobId }: IconSetGenerationPlan): number =>
   cost * (countIconSetSheets(spec, offset) - (jobId ? 1 : 0));
 
@@ -71,7 +69,7 @@ export function readPlan(userId: string): IconSetGenerationPlan | null {
   }
 }
 
-/** Fails when the browser's store is full. */
+/** Throws when the browser's storage is full. */
 function writePlan(userId: string, plan: IconSetGenerationPlan | null): void {
   if (plan) localStorage.setItem(KEY_PREFIX + userId, JSON.stringify(plan));
   else localStorage.removeItem(KEY_PREFIX + userId);
@@ -80,15 +78,15 @@ function writePlan(userId: string, plan: IconSetGenerationPlan | null): void {
 const NOTE = 'iconset-plan';
 
 /**
- * Also gives the host a copy: what a browser stores reaches the disk seconds later, and by then a sheet may have been
- * paid. Fails when a store is full: without a stored plan nothing may be ordered.
+ * Also stores a copy with the host, as the browser writes to the disk only seconds later, when a sheet may already be
+ * paid for. Rejects when the storage is full, as nothing may be ordered without a stored plan.
  */
 export async function storePlan(userId: string, plan: IconSetGenerationPlan | null): Promise<void> {
   writePlan(userId, plan);
   if (getDesktopBridge()) await writeNote(toUserNamespace(userId), NOTE, plan && JSON.stringify(plan));
 }
 
-/** What is left after whatever has ended the page: the host's copy, unless the browser's is further on. */
+/** Resolves to the plan left by a previous page: the host's copy, unless the browser's is at least as far on. */
 export async function recoverPlan(userId: string): Promise<IconSetGenerationPlan | null> {
   const own = readPlan(userId);
   if (!getDesktopBridge()) return own;
@@ -121,7 +119,7 @@ function parsePlan(value: unknown): IconSetGenerationPlan | null {
   };
 }
 
-/** These go to the service as they came. */
+/** These fields are passed to the service unchanged. */
 function readExtras({ agent, referenceImages, referenceImageData }: Record<string, unknown>): Partial<IconSetOrder> {
   return {
     ...(isRecord(agent) && { agent: agent as unknown as IconSetAgentCall }),

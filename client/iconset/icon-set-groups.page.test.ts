@@ -12,7 +12,7 @@ const key = getIconSetGroupsKey('ada', 'set_1');
 
 afterEach(() => localStorage.clear());
 
-test('follows icons by their names into another version of the set, and tells other panels', () => {
+test('finds grouped icons by name in another version of the set, and notifies other panels', () => {
   const hear = vi.fn();
   window.addEventListener(ICONSET_GROUPS_EVENT, hear, { once: true });
   writeIconSetGroups(key, ['Home', 'Search', 'User'], [group('a', [0, 2])]);

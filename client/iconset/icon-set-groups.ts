@@ -1,13 +1,13 @@
 /**
- * The named groups into which a user sorts the icons of a set. They stay on this device, by user and set. Indexes can
- * change between versions of a set, so a record also keeps the names that it was saved with.
+ * The named groups into which a user sorts the icons of a set. They are stored on this device only, by user and set.
+ * Icon indexes can change between versions of a set, so each record also contains the icon names.
  */
 import { type IconSetGroup, normalizeIconSetGroups } from '@/lib/icon-set/groups';
 import { isRecord } from '@/lib/utils/records';
 
 export { type IconSetGroup, normalizeIconSetGroups } from '@/lib/icon-set/groups';
 
-/** Sent after each change, also of other panels: readers of the same key load anew. */
+/** Dispatched after each change, so that all panels that show these groups reload them. */
 export const ICONSET_GROUPS_EVENT = 'glimbra:iconset-groups';
 
 declare global {
@@ -25,7 +25,7 @@ export function readIconSetGroups(key: string, names: readonly string[]): IconSe
     const record: unknown = JSON.parse(localStorage.getItem(key) ?? 'null');
     if (!isRecord(record) || record.version !== 1 || !Array.isArray(record.names)) return [];
     const savedNames: readonly unknown[] = record.names;
-    // Sheets that are missing leave places without a name.
+    // Missing sheets leave places without a name.
     const indexes = new Map<unknown, number>(names.flatMap((name, index) => (name ? [[name, index] as const] : [])));
     const findIcon = (icon: number) => {
       const name = savedNames[icon];
@@ -41,13 +41,13 @@ export function readIconSetGroups(key: string, names: readonly string[]): IconSe
   }
 }
 
-/** Fails when the browser's store is full. */
+/** Throws when the browser's storage is full. */
 export function writeIconSetGroups(key: string, names: readonly string[], groups: readonly IconSetGroup[]): void {
   localStorage.setItem(key, JSON.stringify({ version: 1, names, groups }));
   window.dispatchEvent(new CustomEvent(ICONSET_GROUPS_EVENT, { detail: { key } }));
 }
 
-/** Without a target the icons leave all groups. */
+/** Without a target, the icons are removed from all groups. */
 export function moveIconsToGroup(
   groups: readonly IconSetGroup[],
   icons: ReadonlySet<number>,

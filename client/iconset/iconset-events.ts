@@ -1,8 +1,8 @@
-/** How the panels of icon sets reach each other, the editor and the agent. */
+/** Events between the panels of icon sets, the editor and the agent. */
 
-/** Asks for the icon-set workspace, with the set of a material when one is named. */
+/** Opens the icon-set workspace and, when a material is given, its set. */
 export const OPEN_ICONSET_EVENT = 'glimbra:open-iconset';
-/** A sheet was queued. */
+/** Dispatched when a sheet was queued. */
 export const ICONSET_JOB_EVENT = 'glimbra:iconset-job';
 
 declare global {

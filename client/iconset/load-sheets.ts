@@ -30,8 +30,8 @@ export async function listLocalIconSetSheets(userId: string | null, signal: Abor
 }
 
 /**
- * Keeps the account's sheets on this device. Those that were deleted here are left out. `sentEdits` was counted when the
- * account was asked for them: what was renamed here meanwhile stays so.
+ * Stores the account's sheets on this device, except those deleted here. `sentEdits` is the count from before the
+ * sheets were requested: if it has changed, local names and edits are kept.
  */
 export async function importIconSetResults(
   sheets: readonly IconSetSheet[],
@@ -51,7 +51,7 @@ export async function importIconSetResults(
       signal.throwIfAborted();
       if (await isDeletedHere(sheet.id)) continue;
       const known = local.get(sheet.id);
-      // Each import is a synced write; panels ask for these lists every few seconds.
+      // Unchanged sheets are skipped: each import is a synced write, and panels request these lists every few seconds.
       const isKept = known && (isSame(known, sheet) || sentEdits !== countSentEdits());
       const imported = isKept ? known : await importSheet(sheet, userId).catch(() => 'failed' as const);
       signal.throwIfAborted();
@@ -64,7 +64,7 @@ export async function importIconSetResults(
     }
   };
   await Promise.all(Array.from({ length: IMPORT_WORKERS }, work));
-  // The host has noted that they are to be deleted in the cloud.
+  // The host has recorded that these sheets are to be deleted in the cloud.
   if (isAnyRefused) syncInBackground();
   return sheets.flatMap(({ id }) => kept.get(id) ?? []);
 }
@@ -92,9 +92,9 @@ async function importSheet(sheet: IconSetSheet, userId: string): Promise<IconSet
 }
 
 export interface LoadIconSetOptions {
-  /** Also the former sheets of places that were made again. */
+  /** Also includes older sheets that were replaced. */
   readonly includeReplacedSheets?: boolean;
-  /** What lies here will do when the service can't be asked. That's so unless it is refused. */
+  /** Whether local sheets are enough when the service can't be reached. Defaults to true. */
   readonly allowOffline?: boolean;
 }
 
@@ -147,9 +147,9 @@ export interface SheetPage {
   readonly sentEdits: number;
   /** Null on the last page. */
   readonly nextCursor: string | null;
-  /** As the service sent it. */
+  /** Unchanged, as sent by the service. */
   readonly pagination: unknown;
-  /** What else it said. */
+  /** The service's full response. */
   readonly answer: Readonly<Record<string, unknown>>;
 }
 
@@ -179,7 +179,7 @@ export async function readSheetPage(
   };
 }
 
-/** The service didn't give what was asked for. */
+/** Thrown when the service responds with an error status. */
 export class UnreadAnswer extends Error {
   constructor(readonly status: number) {
     super(`HTTP ${status}`);

@@ -1,4 +1,4 @@
-/** Orders that change a set. A new version takes along what is there when it is ordered, and nothing that comes later. */
+/** Queues orders that change a set, as agents place several at once. Versions include only what exists by then. */
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { parseAiResultsPage } from '../ai/prediction-records';
 import { readSheetPage } from './load-sheets';
@@ -8,7 +8,7 @@ import type { IconSetSheet } from './sheets';
 let lastVersion: Promise<unknown> = Promise.resolve();
 let allOrders: Promise<unknown> = Promise.resolve();
 
-/** Agents order several at once. Who makes a version gets to know which sheets are drawn, also for the orders before. */
+/** Orders a new version after all earlier orders. `order` gets the sheets still being drawn, including theirs. */
 export function orderVersion<Answer>(
   userId: string | null,
   signal: AbortSignal,
@@ -20,10 +20,7 @@ export function orderVersion<Answer>(
   return turn;
 }
 
-/**
- * Orders a new picture for the set of these sheets. New pictures wait for versions alone, not for each other: an agent's
- * client gives up after a minute.
- */
+/** Orders a new picture. It waits for earlier versions only, as an agent's client gives up after a minute. */
 export function orderReplacement<Answer>(
   sheets: readonly IconSetSheet[],
   userId: string | null,
@@ -38,7 +35,7 @@ export function orderReplacement<Answer>(
   return turn;
 }
 
-/** A version that is being made would keep the old picture of an icon, unless it has all drawn anew. */
+/** Throws while a new version is being made that would keep an icon's old picture, as all kinds but "all" do. */
 export async function assertNotRevised(
   sheets: readonly IconSetSheet[],
   userId: string | null,

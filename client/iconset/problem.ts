@@ -1,4 +1,4 @@
-/** What hinders a user in a way that the screens put into their language. Agents read the message. */
+/** Problems that the screens describe in the user's language. Agents get the message. */
 export type IconSetProblemKind = keyof typeof MESSAGES;
 
 const MESSAGES = {
@@ -24,10 +24,10 @@ export class IconSetProblem extends Error {
   }
 }
 
-/** The price is higher than what whoever orders has agreed to. */
+/** Thrown when the price is higher than the caller has agreed to. */
 export class PriceRisen extends Error {
   constructor(
-    /** Now, in hundredths of a credit. */
+    /** The current price, in hundredths of a credit. */
     readonly price: number,
   ) {
     super(`Budget required: maxCredits must cover ${price} integer credit units (100 = 1 credit).`);

@@ -8,7 +8,7 @@ import { createIconSetWorkspaceMemory } from './workspace-memory';
 
 const { signal } = new AbortController();
 
-/** Each cell has a dot in its middle: red, then green, then blue, and so on. */
+/** Paints a square into the middle of each cell: red, then green, then blue, and so on. */
 function paintSheet(columns: number, width = 60 * columns, height = width): string {
   return paintPicture(width, height, (context) => {
     context.fillStyle = 'white';
@@ -35,7 +35,7 @@ async function look(picture: Blob) {
 
 afterEach(() => vi.restoreAllMocks());
 
-test('cuts a grid into its icons, without the white ground', async () => {
+test('cuts a grid into its icons, without the white background', async () => {
   const crops = await read(sheet('a', paintSheet(3), ['Home', 'Find', 'User', 'Mail', 'Plus']));
   expect(crops.map(({ fileName }) => fileName)).toEqual([
     'icon-01-home',
@@ -72,7 +72,7 @@ test.each([
 const svg = '<svg viewBox="0 0 8 8" onload="x()"><rect x="2" y="2" width="4" height="4" fill="#00f"/></svg>';
 const vector = sheet('v', `data:image/svg+xml,${encodeURIComponent(svg)}`, ['Plan'], { outputFormat: 'svg' });
 
-test('takes vector and animated icons as they are', async () => {
+test('keeps vector and animated icons as they are', async () => {
   const gif = writeGif(32, [
     { width: 32, height: 32, color: 'white' },
     { left: 8, top: 8, width: 16, height: 16, color: 'red' },
@@ -86,7 +86,7 @@ test('takes vector and animated icons as they are', async () => {
   expect(moving?.animation?.preview.type).toBe('image/apng');
 });
 
-test('puts icons that were made anew into their cells, and follows edits', async () => {
+test('puts regenerated icons into their cells, and applies edits', async () => {
   const batch = (offset: number) => ({ id: 'set', offset, total: 20 });
   const edits = { 0: { name: 'House' }, 1: { deleted: true } };
   const sheets = [
@@ -106,7 +106,7 @@ test('puts icons that were made anew into their cells, and follows edits', async
   ]);
 });
 
-test('one sheet that cannot be read hides no others, and shows again once it is drawn anew', async () => {
+test('an unreadable sheet hides no others, and its icons reappear once they are regenerated', async () => {
   const batch = (offset: number) => ({ id: 'set', offset, total: 4 });
   const base = sheet('base', paintSheet(2), ['Home', 'Find'], { batch: batch(0) });
   const wide = sheet('wide', paintSheet(1, 90, 60), ['User', 'Mail'], { batch: batch(2) });
@@ -131,7 +131,7 @@ test('one sheet that cannot be read hides no others, and shows again once it is 
   expect(unread).toMatchObject([{ canReload: true }, { canReload: true }]);
 });
 
-test('loads a sheet once for a view, but not one that failed', async () => {
+test('loads a sheet once per view, but tries again after a failure', async () => {
   const request = vi.spyOn(window, 'fetch');
   const memory = createIconSetWorkspaceMemory();
   const url = URL.createObjectURL(await (await fetch(paintSheet(1))).blob());
@@ -145,7 +145,7 @@ test('loads a sheet once for a view, but not one that failed', async () => {
   expect(request).toHaveBeenCalledTimes(2);
 });
 
-test('ends with the reason of its signal', async () => {
+test('rejects with the reason of its signal', async () => {
   const reason = new Error('Another set was chosen');
   await expect(readIconSetCrops([sheet('a', paintSheet(1), ['Home'])], AbortSignal.abort(reason))).rejects.toBe(reason);
 });

@@ -16,27 +16,24 @@ import type { IconSetWorkspaceMemory } from './workspace-memory';
 
 export interface ReadingOptions {
   readonly memory?: IconSetWorkspaceMemory;
-  /** The account counts for sheets that only the service has. */
+  /** The account to load from, for sheets that only the service has. */
   readonly expectedNamespace?: StorageNamespace;
-  /** Gets the icons whose pictures can't be had; without it, the first of them fails the whole. */
+  /** Called with the icons whose pictures can't be read. Without it, the first such icon rejects the call. */
   readonly onUnread?: (icons: readonly UnreadIcon[]) => void;
-  /** Gets what is there when the whole takes long, and again with each further sheet. */
+  /** Called with the icons read so far when reading takes long, and again after each further sheet. */
   readonly onPart?: (part: SetPart) => unknown;
 }
 
 export interface SetPart {
   readonly icons: readonly IconSetCrop[];
   readonly unread: readonly UnreadIcon[];
-  /** Their newest pictures are still to come. */
+  /** Icons whose newest pictures are still being read. */
   readonly awaited: readonly IconSetCell[];
 }
 
 const PATIENCE_MS = 1000;
 
-/**
- * All icons of a set at their places in it, those that were made anew in place of the old ones. `sheets` has the base
- * sheets in their order.
- */
+/** Reads all icons of a set, with regenerated ones in place of the old. `sheets` must have the base sheets in order. */
 export async function readIconSetCrops(
   sheets: readonly IconSetCropSheet[],
   signal: AbortSignal,
@@ -84,7 +81,7 @@ interface Picture {
 
 interface Cell {
   readonly place: IconSetCell & Pick<IconSetCrop, 'monochrome'>;
-  /** The first one, and what was drawn anew. */
+  /** The original picture, followed by regenerated ones. */
   readonly pictures: Picture[];
 }
 
@@ -159,7 +156,7 @@ function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expe
     if (known) return known;
     const image = await loadImage(sheet.url);
     const icons = await splitIconSetSheet(image, sheet.generationMeta.iconSet, signal).catch((failure: unknown) => {
-      // A drawing without an end takes seconds, each time: longer than the next sheet, which has all of them read again.
+      // Also caches failures: an endless drawing takes seconds to fail, and all sheets are reread with each new one.
       if (failure instanceof Error && failure !== signal.reason) memory?.crops.set(key, failure, 0);
       throw failure;
     });
@@ -171,7 +168,7 @@ function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expe
 
 const describeCell = (sheetId: string, index: number) => `${sheetId}:${index}`;
 
-/** Edits and the set's name change nothing in the pictures. */
+/** Leaves out the edits and the set's name, which don't change the pictures. */
 function getCropCacheKey({ url, generationMeta }: IconSetCropSheet): string {
   const { icons, appearance, outputFormat, animation } = generationMeta.iconSet;
   return JSON.stringify([url, icons, appearance, outputFormat, animation]);

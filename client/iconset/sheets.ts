@@ -1,6 +1,6 @@
 /**
- * Pages see an icon set through its sheets: AI images that hold up to 16 icons and describe them. A cell is an icon of a
- * base sheet; its place in the set never changes. Replacement sheets hold one icon that is shown in place of a cell.
+ * Pages see an icon set as sheets: AI images with up to 16 icons, and their description. A cell is an icon of a base
+ * sheet; its place in the set never changes. A replacement sheet has one icon, which is shown in place of a cell.
  */
 import type { DesktopMaterial, GenerationMeta } from '@/desktop/shared/materials';
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
@@ -15,11 +15,11 @@ import {
 import { isRecord, toText } from '@/lib/utils/records';
 
 export interface IconSetSheet {
-  /** The service's id when it has one, else that of the material on this device. */
+  /** The service's id or, without one, that of the material on this device. */
   readonly id: string;
   readonly localId?: string;
   readonly url: string;
-  /** Of the set, as it is stored with this sheet. */
+  /** The set's name, as stored with this sheet. */
   readonly displayName?: string;
   /** An ISO time: sheets are compared by its text. */
   readonly createdAt: string;
@@ -44,7 +44,7 @@ export const getSheetOffset = ({ generationMeta }: IconSetSheet): number => gene
 
 export const isBaseSheet = ({ generationMeta }: IconSetSheet): boolean => !generationMeta.iconSet.replacement;
 
-/** Which version the set is. Sheets that it has taken over from a former one say nothing of it, or tell that one's. */
+/** The set's version: the highest among its sheets, as copies from an earlier version contain that one's, or none. */
 export function getIconSetRevision(sheets: readonly IconSetSheet[]): IconSetRevision | undefined {
   const revisions = sheets.filter(isBaseSheet).flatMap(({ generationMeta }) => generationMeta.iconSet.revision ?? []);
   const highest = Math.max(...revisions.map(getRevisionNumber));
@@ -68,7 +68,7 @@ export function toIconSetSheet(material: DesktopMaterial): IconSetSheet | undefi
   };
 }
 
-/** A sheet as the service lists it; nothing when the record is none. */
+/** Parses a sheet from the service's list. Returns undefined for other records. */
 export function parseServiceSheet(value: unknown): IconSetSheet | undefined {
   if (!isRecord(value)) return undefined;
   const { id, url, displayName, createdAt, jobId } = value;
@@ -98,13 +98,13 @@ function readJobId(metadata: unknown): string | undefined {
   }
 }
 
-/** What counts once: the newest sheet at each place of a set, the newest replacement of each cell. */
+/** The key by which a newer sheet supersedes an older one: its place in the set or, for a replacement, its cell. */
 function getSheetPlace(sheet: IconSetSheet): string {
   const { replacement } = sheet.generationMeta.iconSet;
   return replacement ? `replacement:${replacement.sourceId}:${replacement.index}` : `sheet:${getSheetOffset(sheet)}`;
 }
 
-/** The sheets that count, in the set's order. */
+/** Returns the newest sheet for each place, in the set's order. */
 export function selectCurrentSheets(sheets: readonly IconSetSheet[]): IconSetSheet[] {
   const current = new Map<string, IconSetSheet>();
   for (const sheet of sheets.toSorted((a, b) => (a.createdAt < b.createdAt ? 1 : a.createdAt > b.createdAt ? -1 : 0))) {
@@ -114,7 +114,7 @@ export function selectCurrentSheets(sheets: readonly IconSetSheet[]): IconSetShe
   return [...current.values()].sort((a, b) => getSheetOffset(a) - getSheetOffset(b));
 }
 
-/** The sets in the order in which their first base sheets come; replacements without a set are dropped. */
+/** Groups sheets into sets, in the order of their first base sheets. Replacements without a set are dropped. */
 export function groupIconSetSheets(sheets: readonly IconSetSheet[]): IconSetCollection[] {
   const representatives = new Map<string, IconSetSheet>();
   const places = new Map<string, Map<string, IconSetSheet>>();
@@ -133,7 +133,7 @@ export function groupIconSetSheets(sheets: readonly IconSetSheet[]): IconSetColl
   });
 }
 
-/** The icon's name as the user knows it. */
+/** The icon's name, including the user's edits. */
 export function getCellName({ generationMeta: { iconSet } }: IconSetSheet, index: number): string {
   return iconSet.edits?.[index]?.name ?? iconSet.icons[index] ?? '';
 }
@@ -141,7 +141,7 @@ export function getCellName({ generationMeta: { iconSet } }: IconSetSheet, index
 export const isCellDeleted = ({ generationMeta: { iconSet } }: IconSetSheet, index: number): boolean =>
   iconSet.edits?.[index]?.deleted === true;
 
-/** The icons' own names at their places in the set. Where a sheet is missing, they are empty. */
+/** The icons' original names at their places in the set. Empty where a sheet is missing. */
 export function placeIconNames(sheets: readonly IconSetSheet[]): string[] {
   const names: string[] = [];
   for (const { generationMeta } of sheets.filter(isBaseSheet)) {
@@ -152,7 +152,7 @@ export function placeIconNames(sheets: readonly IconSetSheet[]): string[] {
   return Array.from(names, (name) => name ?? '');
 }
 
-/** How the icon is drawn that a cell shows: its own, or its newest replacement. */
+/** The format and animation of the icon that a cell shows: its own or its newest replacement's. */
 export function getIconSetCellMedia(
   sheets: readonly IconSetSheet[],
   base: IconSetSheet,
@@ -173,7 +173,7 @@ export function getIconSetCellMedia(
   };
 }
 
-/** The animation of a whole set, as one description. */
+/** Merges the animations of all icons of a set into one description. */
 export function getIconSetAnimation(sheets: readonly IconSetSheet[]): IconSetAnimation | undefined {
   const icons = sheets.filter(isBaseSheet).flatMap((sheet) => {
     const { edits: _, animation: __, outputFormat: ___, ...spec } = sheet.generationMeta.iconSet;

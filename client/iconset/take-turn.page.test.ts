@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { takeTurn } from './take-turn';
 
-test('one has the turn until it ends; without locks everybody goes on', async () => {
+test('only one caller has the turn at a time, but without locks every caller gets one', async () => {
   const end = await takeTurn('a');
   expect(end).not.toBeNull();
   expect(await takeTurn('a')).toBeNull();

@@ -1,6 +1,6 @@
 /**
- * Lets one tab at a time do something, as long as it lives. Gives what ends the turn, or null while another tab has it.
- * Where site data are blocked there are no such locks: then tabs know nothing of each other, and go on.
+ * Lets one tab at a time do something. Resolves to a function that ends the turn, or to null while another tab has it.
+ * A turn also ends with its tab. Where site data is blocked there are no locks, and every tab gets a turn.
  */
 export function takeTurn(name: string): Promise<(() => void) | null> {
   return new Promise((resolve) => {

@@ -11,7 +11,7 @@ export interface IconSetGeneration extends IconSetRunnerState {
 const SIGNED_OUT: IconSetRunnerState = { plan: null, running: false, error: null, lastQueued: null };
 const doNothing = () => {};
 
-/** Makes icon sets for the signed-in user, and lets tools do so, while the component is mounted. */
+/** Makes icon sets for the signed-in user and for tools, while the component is mounted. */
 export function useIconSetGenerationRunner(userId: string | null | undefined): IconSetGeneration {
   const runner = useMemo(() => (userId ? new IconSetGenerationRunner(userId) : null), [userId]);
   useEffect(() => {

@@ -7,7 +7,7 @@ const draw = (color: string) =>
   new Blob([`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="${color}" d="M0 0h1v1z"/></svg>`]);
 const notes = () => Object.keys(localStorage).filter((key) => key.startsWith('glimbra:drawing:'));
 
-test('a drawing that has ended a page is shown again once its user has asked for it', async () => {
+test('a drawing that has crashed a page stays hidden until the user asks for it again', async () => {
   const [bad, good] = [draw('red'), draw('green')];
   drawCarefully();
   const write = vi.spyOn(Storage.prototype, 'setItem');
@@ -15,7 +15,7 @@ test('a drawing that has ended a page is shown again once its user has asked for
   const [[note] = ['']] = write.mock.calls;
   expect(notes()).toEqual([]);
 
-  localStorage.setItem(note, ''); // the page was ended while it drew
+  localStorage.setItem(note, ''); // as if the page had crashed while drawing
   drawCarefully();
   const show = (file: Blob) => createDesktopImageObjectUrl(URL.createObjectURL(file));
   await expect(show(bad)).rejects.toThrow('ended a page');

@@ -1,4 +1,4 @@
-/** Whether the editor may put the user's images into the cloud account: signed in, and not forbidden in the settings. */
+/** Whether images may be uploaded to the cloud account: the user is signed in, and the settings allow it. */
 import { useEffect, useState } from 'react';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { getSessionUserId, useIsSignedIn } from '@/stores/session';

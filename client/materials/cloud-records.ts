@@ -1,4 +1,4 @@
-/** What every importer of the cloud's records needs. */
+/** Shared code for importing records of the cloud. */
 import type { MaterialDetails } from '@/desktop/shared/materials';
 import { toMilliseconds } from '@/lib/materials/material-time';
 
@@ -14,7 +14,7 @@ const DETAIL_FIELDS = [
   'thumbnailUrl',
 ] as const;
 
-/** Milliseconds since 1970 of a date, of its text, or of a number of seconds or milliseconds; null when unreadable. */
+/** Converts a date, its text, or a number of (milli)seconds to milliseconds since 1970. Null when unreadable. */
 export function normalizeTimestampMs(value: unknown): number | null {
   if (typeof value === 'number') return fromNumber(value);
   if (value instanceof Date) return finiteOrNull(value.getTime());
@@ -23,7 +23,7 @@ export function normalizeTimestampMs(value: unknown): number | null {
   return Number.isFinite(number) ? fromNumber(number) : finiteOrNull(Date.parse(value));
 }
 
-/** The facts about a material that are kept with it. Null is one of them: only absent fields are left out. */
+/** Picks the details that are stored with a material. Null values are kept, and only absent fields left out. */
 export function pickMaterialDetails(record: object): MaterialDetails {
   const fields = new Map<string, unknown>(Object.entries(record));
   return Object.fromEntries(

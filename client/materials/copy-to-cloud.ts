@@ -3,7 +3,7 @@ import { canSyncToCloud } from './cloud-access';
 import { triggerRecentMaterialsUpdate } from './material-events';
 import { syncDesktopMaterialToCloud } from './sync-material';
 
-/** Gives imported images their copies in the cloud account, beside the user's work. What fails is tried again later. */
+/** Uploads imported images to the cloud account while the user goes on working. Failures are retried later. */
 export async function copyToCloud(materials: readonly DesktopMaterial[]): Promise<void> {
   if (!canSyncToCloud()) return;
   for (const material of materials) {

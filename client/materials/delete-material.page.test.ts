@@ -23,7 +23,7 @@ afterEach(() => vi.restoreAllMocks());
 const listIds = ({ id, localId, remoteId }: DeletedMaterial) =>
   Object.entries({ id, localId, remoteId }).flatMap(([name, value]) => (value ? `${name}:${value}` : []));
 
-/** A store with one image, `mat_1`, which is `cloud_1` in the cloud; the cloud has `cloud_2` as well. */
+/** Installs a host with one image, `mat_1`, which is `cloud_1` in the cloud. The cloud also has `cloud_2`. */
 function open() {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
@@ -50,7 +50,7 @@ test.each([
   ['cloud_2', { isDeleted: true, heard: ['id:cloud_2', 'refresh'], syncs: 0, requests: 1 }],
   ['cloud_3', { isDeleted: false, heard: [], syncs: 0, requests: 1 }],
   ['mat_9', { isDeleted: false, heard: [], syncs: 0, requests: 0 }],
-])('deletes %s where it is, and says so only when it is gone', async (id, expected) => {
+])('deletes %s wherever it is stored, and announces that only when it has succeeded', async (id, expected) => {
   const { host, heard } = open();
   const isDeleted = await deleteMaterial(id, 'ai');
   const syncs = vi.mocked(desktopCloudSyncManager.startFullSync).mock.calls.length;
@@ -58,7 +58,7 @@ test.each([
   expect({ isDeleted, heard, syncs, requests }).toEqual(expected);
 });
 
-test('has panels look again once for many, and names those that are gone', async () => {
+test('deleting several materials makes panels reload once, and returns those that were deleted', async () => {
   const { heard } = open();
   const ids = ['mat_1', 'mat_9', 'cloud_2'];
   const deleted = await deleteMaterials(ids.map((id) => ({ id, type: 'uploaded' })));
@@ -67,7 +67,7 @@ test('has panels look again once for many, and names those that are gone', async
   expect(heard.at(-1)).toBe('refresh');
 });
 
-test('lists hear of thousands together, and the host in some steps', async () => {
+test('lists are notified of many deletions at once, and the host gets them in batches', async () => {
   const { host } = open();
   const told: ReadonlySet<string>[] = [];
   const end = new AbortController();
@@ -88,7 +88,7 @@ test.each([
   [200, true],
   [404, true],
   [500, false],
-])('without a host, the copy goes when the service answers %i: %s', async (status, isDeleted) => {
+])('without a host, the local copy is deleted when the service responds with %i: %s', async (status, isDeleted) => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status }));
   await clearPageDatabases();
@@ -97,7 +97,7 @@ test.each([
   expect(await hasLocalBlob('cloud_1')).toBe(!isDeleted);
 });
 
-test('without a host, an image that waits to be uploaded is not uploaded any more', async () => {
+test('without a host, deleting an image cancels its pending upload', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   await clearPageDatabases();
   useSessionStore.getState().reset();

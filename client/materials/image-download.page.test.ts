@@ -41,18 +41,18 @@ test.each([
   expect([image.width, image.height]).toEqual([2, 1]);
 });
 
-/** Its colours are those of another screen. */
+/** Has a Display P3 colour profile. */
 const WIDE_WEBP =
   'UklGRh4CAABXRUJQVlA4WAoAAAAwAAAAAQAAAAAASUNDUOABAAAAAAHgbGNtcwQgAABtbnRyUkdCIFhZWiAH4gADABQACQAOAB1hY3NwTVNGVAAAAABzYXdzY3RybAAAAAAAAAAAAAAAAAAA9tYAAQAAAADTLWhhbmSC4qhyi4o/9yU+uZLuJNauAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAApkZXNjAAAA/AAAACRjcHJ0AAABIAAAACJ3dHB0AAABRAAAABRjaGFkAAABWAAAACxyWFlaAAABhAAAABRnWFlaAAABmAAAABRiWFlaAAABrAAAABRyVFJDAAABwAAAACBnVFJDAAABwAAAACBiVFJDAAABwAAAACBtbHVjAAAAAAAAAAEAAAAMZW5VUwAAAAgAAAAcAHMAUAAzAENtbHVjAAAAAAAAAAEAAAAMZW5VUwAAAAYAAAAcAEMAQwAwAABYWVogAAAAAAAA9tYAAQAAAADTLXNmMzIAAAAAAAEMQgAABd7///MlAAAHkwAA/ZD///uh///+TgAAA5oAAMAUWFlaIAAAAAAAAIPfAAA9vwAAAABYWVogAAAAAAAASr8AALE3AAAKtVhZWiAAAAAAAAAoOAAAEQoAAMh4cGFyYQAAAAAAAwAAAAJmaQAA8qcAAA1ZAAAT0AAACltWUDhMFwAAAC8BAAAQD3AZypPifgLmZf/hgQpE9D8AAA==';
 
-test('a WebP with a colour profile keeps the colours that it shows', async () => {
+test('a WebP with a colour profile keeps its visible colours', async () => {
   const { blob } = await prepareImageDownload(bytes(atob(WIDE_WEBP)));
   const context = new OffscreenCanvas(1, 1).getContext('2d');
   context?.drawImage(await createImageBitmap(blob, { colorSpaceConversion: 'none' }), 0, 0);
   expect([...(context?.getImageData(0, 0, 1, 1).data ?? [])]).toEqual([200, 30, 40, 255]);
 });
 
-test('downloads an image under the name of what it is, or says why not', async () => {
+test('names a downloaded file after its real format, and rejects with the status of a failed request', async () => {
   const names: string[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     names.push(this.download);

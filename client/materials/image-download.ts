@@ -1,4 +1,7 @@
-/** Images as files that other programs open: WebP and AVIF become PNG, and the name tells what the file holds. */
+/**
+ * Saves images as files that other programs open: AVIF and WebP become PNG, unless the WebP is animated. The extension
+ * matches the content.
+ */
 import { downloadFile } from '@/lib/generator/project-file/pickers';
 import { ImageKernels } from '@/lib/generator/raster/kernels/kernels';
 import { writeRgbaPng } from '@/lib/generator/raster/png-writer';
@@ -8,11 +11,11 @@ import { fetchImage } from './fetch-image';
 
 export interface ImageDownload {
   readonly blob: Blob;
-  /** Null for a format that nobody recognises: the file keeps its name. */
+  /** Null for an unknown format: the file keeps its name. */
   readonly extension: 'png' | 'jpg' | 'svg' | 'webp' | 'gif' | 'ico' | 'bmp' | null;
 }
 
-/** Saves the image at any address. The window asks where to. */
+/** Downloads the image at any address. The window asks the user where to save it. */
 export async function downloadImageSource(url: string, fileName: string): Promise<void> {
   const response = await fetchImage(url);
   if (!response.ok) throw new Error(`Failed to fetch image: ${response.status}`);
@@ -24,7 +27,7 @@ export async function prepareImageDownload(bytes: Uint8Array<ArrayBuffer>): Prom
   const format = detectImageFormat(bytes);
   const asItIs = new Blob([bytes], { type: imageFormatMimeType(format) });
   if (format !== 'webp' && format !== 'avif') return { blob: asItIs, extension: imageFormatExtension(format) };
-  // A moving picture would stand still as PNG.
+  // A PNG would lose the animation.
   if (format === 'webp' && isAnimatedWebp(bytes)) return { blob: asItIs, extension: 'webp' };
   const png = await writeRgbaPng(await ImageKernels.load(), await readPixels(asItIs));
   return { blob: new Blob([png.bytes], { type: png.type }), extension: 'png' };
@@ -40,7 +43,7 @@ export function imageFormatExtension(format: ImageFormat): ImageDownload['extens
   return format === 'webp' || format === 'avif' ? 'png' : format;
 }
 
-/** As they are shown. Unlike a canvas, a video frame keeps the exact colours of translucent pixels. */
+/** Applies the colour profile. Unlike a canvas, a video frame keeps the exact colours of translucent pixels. */
 async function readPixels(file: Blob): Promise<PixelImage> {
   const picture = await createImageBitmap(file, { premultiplyAlpha: 'none' });
   const { width, height } = picture;
@@ -55,6 +58,6 @@ async function readPixels(file: Blob): Promise<PixelImage> {
   }
 }
 
-/** The second flag of the extended header. */
+/** Reads the animation flag of the extended header. */
 const isAnimatedWebp = (bytes: Uint8Array) =>
   String.fromCharCode(...bytes.subarray(12, 16)) === 'VP8X' && ((bytes[20] ?? 0) & 2) !== 0;

@@ -5,8 +5,8 @@ import { reportRefusedImages } from '@/stores/refused-images';
 const HEAD_LENGTH = 65_536;
 
 /**
- * Brings in one file after the other. What is no image is told by name and keeps no other file out; any other failure
- * ends it. The limit counts images.
+ * Imports files one after the other, up to `limit` images. Files that aren't images are skipped and reported by name;
+ * any other error ends the import.
  */
 export async function importEach<Result>(
   files: readonly File[],
@@ -33,7 +33,7 @@ export async function importEach<Result>(
   return results;
 }
 
-/** Before it is read: it may be a film, or a folder, whatever its name says. Usual endings are taken at their word here. */
+/** Rejects films, folders and the like before reading them whole. Usual image extensions are trusted. */
 async function refuseOtherFile(file: File): Promise<void> {
   if (file.size > MAX_FILE_BYTES) throw new ImageRefusal(file.name, 'too-long');
   const head = await file

@@ -18,7 +18,7 @@ const signInAs = (userId: string) => useSessionStore.getState().setSession(sampl
 let file: File;
 let requests: string[];
 
-/** The service, which knows nobody's pictures yet. */
+/** Mocks the service, which has no images at first. */
 function answer(
   upload: () => Response,
   find: () => Response | Promise<Response> = () => Response.json({ found: false }),
@@ -28,7 +28,7 @@ function answer(
     const [path] = String(input).split('?');
     if (path === '/api/user/preferences') return Response.json({ preferences: {} });
     if (!path?.startsWith('/api/')) return realFetch(input, options);
-    if (path === '/api/upload/use') return Response.json({}); // comes a moment later, maybe from the test before
+    if (path === '/api/upload/use') return Response.json({}); // sent with a delay, maybe by the previous test
     requests.push(`${options?.method ?? 'GET'} ${path}`);
     return path === '/api/upload/by-hash' ? find() : upload();
   });
@@ -50,7 +50,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('the image of a guest stays in the page, once', async () => {
+test('a guest’s image is stored in the page only, and only once', async () => {
   const imported = await importFileInPage(file);
   expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
   expect((await importFileInPage(file)).id).toBe(imported.id);
@@ -65,7 +65,7 @@ const hearStored = () =>
   );
 const stored = { id: 'up_1', url: image.imageUrl, displayName: 'moon', formerUrl: PICTURE };
 
-test('that of a user is there at once, and goes into the account, unless it is there already', async () => {
+test('a user’s image is usable at once, and uploaded unless the account has it', async () => {
   signInAs('ada');
   const service = Promise.withResolvers<Response>();
   const sent = vi.fn(() => Response.json({ cloudSynced: true, image }));
@@ -88,7 +88,7 @@ test('that of a user is there at once, and goes into the account, unless it is t
   expect(sent).toHaveBeenCalledOnce();
 });
 
-test('what a guest left goes into the account that takes it, and stays for all others', async () => {
+test('a guest’s image that a user imports is uploaded, and stays visible to everybody else', async () => {
   const { id } = await importFileInPage(file);
   signInAs('ada');
   const imported = await importFileInPage(file);
@@ -98,7 +98,7 @@ test('what a guest left goes into the account that takes it, and stays for all o
   expect([await seenBy('ada'), await seenBy('bob'), await seenBy(null)]).toEqual([[], [id], [id]]);
 });
 
-test('what comes before it is known who is there is shown at once, and stored for whoever that is', async () => {
+test('an image imported while the session loads is usable at once, and stored for the signed-in user', async () => {
   useSessionStore.getState().reset();
   const imported = await importFileInPage(file);
   expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
@@ -114,7 +114,7 @@ test('what comes before it is known who is there is shown at once, and stored fo
 test.each([
   ['the service refuses', () => new Response(null, { status: 503 })],
   ['there is no connection', () => Response.error()],
-])('when %s, the page keeps it and sends it later', async (_, upload) => {
+])('when %s, the page keeps the image and uploads it later', async (_, upload) => {
   signInAs('ada');
   answer(upload);
   const { id, sent } = await importFileInPage(file);
@@ -124,7 +124,7 @@ test.each([
   expect(await getUploadedImages(100, 'bob')).toEqual([]);
 });
 
-test('nothing of somebody who has left shows up, or goes into the next account', async () => {
+test('an image whose user signs out during the import is neither shown to the next user nor uploaded', async () => {
   signInAs('ada');
   const account = captureAccount();
   answer(
@@ -135,18 +135,18 @@ test('nothing of somebody who has left shows up, or goes into the next account',
     },
   );
   await (await importFileInPage(file, { account })).sent;
-  await expect(importFileInPage(file, { account })).rejects.toThrow('account'); // the second of several
+  await expect(importFileInPage(file, { account })).rejects.toThrow('account'); // the second file of a batch
   expect(requests).toEqual(['GET /api/upload/by-hash']);
   expect(await getUploadedImages(100, 'ada')).toHaveLength(1);
   expect(await getUploadedImages(100, 'bob')).toEqual([]);
 });
 
-test('what is no picture is refused', async () => {
+test('a file that isn’t an image is rejected', async () => {
   await expect(importFileInPage(new File(['x'], 'notes.png', { type: 'image/png' }))).rejects.toThrow('notes.png');
   expect(await getUploadedImages()).toEqual([]);
 });
 
-test('an image that can be stored nowhere is there as long as the page', async () => {
+test('an image that can’t be stored is usable until the page closes', async () => {
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('No storage in private windows', 'SecurityError');
   });
@@ -163,7 +163,7 @@ test('an image that can be stored nowhere is there as long as the page', async (
 test.each([
   ['is on its way', 0],
   ['waits for another try', 1],
-])('an image that %s is in the account once, also when the AI is to edit it', async (_, failures) => {
+])('an image that %s is uploaded only once, even when the AI is about to edit it', async (_, failures) => {
   signInAs('ada');
   let [isKept, left] = [false, failures];
   const upload = () => {

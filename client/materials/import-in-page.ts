@@ -1,4 +1,4 @@
-/** Imports of pages without a host: into the account, or into the page's own database. */
+/** Imports images in pages without a host: into the account, or into the page's own database. */
 import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
@@ -12,25 +12,25 @@ import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from './material
 import { findUploadByHash, uploadMaterialBlob } from './upload-material';
 
 export interface ImportedImage {
-  /** The service's, or one that begins with "local-". */
+  /** The service's id, or a local one that begins with "local-". */
   readonly id: string;
   readonly url: string;
 }
 
 export interface PageImport extends ImportedImage {
-  /** Resolves when the account has it, or can't have it yet. Absent for what isn't meant for one. */
+  /** Resolves once the first attempt to upload the image has ended, even if it failed. Absent without an upload. */
   readonly sent?: Promise<void>;
 }
 
 export interface PageImportOptions {
-  /** Whoever imports several files names the account for which the first one came. */
+  /** For a batch of files: the account that was current when the first one was imported. */
   readonly account?: AccountScope;
-  /** Fails when it can't be stored: to have it later is what it is imported for. */
+  /** Rejects when the image can't be stored, instead of returning one that lasts only as long as the page. */
   readonly mustBeKept?: boolean;
 }
 
 interface ReadImage {
-  /** For the page's own database. */
+  /** The image's id in the page's own database. */
   readonly id: string;
   readonly file: File;
   readonly url: string;
@@ -40,10 +40,10 @@ interface ReadImage {
 }
 
 /**
- * Shown at once, and kept here; the account gets it in its own time, and lists hear of it then by `material-stored`. An
- * image that can be stored nowhere is still there as long as the page; one that came before it was known who is signed in
- * is stored when it is, for whoever that turns out to be. Fails for what is no picture, and when somebody else is signed
- * in at the end.
+ * Returns an image that can be shown at once. It is stored in the page and, if the user allows cloud sync, uploaded in
+ * the background, after which `material-stored` announces its new id. While the session is loading, storing waits until
+ * the user is known. An image that can't be stored lasts as long as the page. Rejects for a file that isn't an image,
+ * and when the account changes during the import.
  */
 export async function importFileInPage(
   file: File,
@@ -78,9 +78,7 @@ async function readFile(file: File): Promise<ReadImage> {
   return { id: createLocalImageId(), file, url, fileHash: await sha256Hex(bytes), width, height };
 }
 
-/**
- * Keeps it here. That of a user who is signed in and allows it also waits to be sent into the account, and is sent at once.
- */
+/** Stores the image in the page. If the user allows cloud sync, also queues it and uploads it at once. */
 async function storeImage(image: ReadImage, account: AccountScope, mustBeKept = false): Promise<PageImport> {
   const { userId } = account;
   if (!userId || !account.isCurrent() || !canSyncToCloud()) return keepInPage(image, account);
@@ -96,7 +94,7 @@ async function storeImage(image: ReadImage, account: AccountScope, mustBeKept = 
   return { ...kept, sent: sendAtOnce(waitingId, userId).catch(warn) };
 }
 
-/** What a guest left stays the guest's. */
+/** Stores the image in the page, or marks an existing copy as used. A guest's copy keeps its owner. */
 async function keepUntilSent(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
   const { id, url, fileHash } = image;
   const { findUploadedImageByHash, updateUploadedImageLastUsed } = await import('../page-db/materials-db');
@@ -106,7 +104,7 @@ async function keepUntilSent(image: ReadImage, account: AccountScope): Promise<I
   return { id: known.id, url };
 }
 
-/** Without storage, or on a full disk, the account is the only place for it. */
+/** Uploads an image that couldn't be queued: without storage, or on a full disk, only the account can hold it. */
 async function sendUnkept(
   image: ReadImage,
   account: AccountScope,
@@ -130,13 +128,13 @@ async function uploadToAccount({ file, fileHash }: ReadImage, account: AccountSc
   return { id: image.id, url: image.url };
 }
 
-/** The editor may show it by the id and address that it had at first. */
+/** Announces the id and address under which the image is stored: the editor may still use the former ones. */
 function tellStored({ id: formerId, file, url: formerUrl }: ReadImage, { id, url }: ImportedImage): void {
   if (id !== formerId) dispatchMaterialStored({ id, url, displayName: removeExtension(file.name), formerUrl });
   triggerRecentMaterialsUpdate();
 }
 
-/** Fails where there is no storage, or none left. */
+/** Rejects when the browser's storage is unavailable or full. */
 async function keepInPage(
   { id, file, url, fileHash, width, height }: ReadImage,
   { userId }: AccountScope,

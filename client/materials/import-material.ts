@@ -1,4 +1,4 @@
-/** Turns image bytes into materials of the host's store. Without the host the answer is null. */
+/** Imports images into the host's store. Without a host, the functions resolve to null. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { CloudMaterialKind, DesktopMaterial, GenerationMeta, MaterialDetails } from '@/desktop/shared/materials';
 import { type StorageNamespace, toStorageNamespace } from '@/desktop/shared/status';
@@ -11,7 +11,7 @@ import { scheduleMaterialUploadRetry } from './sync-material';
 import { type MaterialUpload, UnsupportedImageError, uploadAndLink } from './upload-material';
 
 export interface DesktopMaterialImportOptions extends Omit<MaterialUpload, 'expectedNamespace' | 'localMaterialId'> {
-  /** Asks for a copy in the cloud account. The import doesn't depend on it. */
+  /** Also uploads the image to the cloud account. The import succeeds even when the upload fails. */
   readonly syncToCloud?: boolean;
 }
 
@@ -21,7 +21,7 @@ export interface RemoteMaterialImport {
   readonly remoteUrl: string;
   readonly fileName: string;
   readonly displayName?: string | null;
-  /** For an image without a display name; one that is here already keeps its own. */
+  /** Names a new image that has no display name. An image that is already on this device keeps its name. */
   readonly nameWhenNew?: string | null;
   readonly mimeType?: string | null;
   /** Milliseconds since 1970. */
@@ -31,14 +31,14 @@ export interface RemoteMaterialImport {
   readonly height?: number | null;
   readonly generationMeta?: GenerationMeta | null;
   readonly details?: MaterialDetails;
-  /** The current account's when absent. */
+  /** Defaults to the current account's. */
   readonly expectedNamespace?: StorageNamespace;
 }
 
-/** The host keeps it for lists. */
+/** The size in pixels of the thumbnail that the host stores for lists. */
 const SMALL_SIDE = 256;
 
-/** Fails with an `ImageRefusal` for what can't be drawn. */
+/** Rejects with an `ImageRefusal` when the image can't be drawn. */
 export async function importBlobToDesktopMaterial(
   blob: Blob,
   { syncToCloud = false, ...options }: DesktopMaterialImportOptions,
@@ -86,7 +86,7 @@ export function importFileToDesktopMaterial(
   return importBlobToDesktopMaterial(file, { ...options, fileName: file.name, mimeType: file.type });
 }
 
-/** Keeps a cloud image on this device. What is here already is only brought up to date, not loaded again. */
+/** Copies a cloud image to this device. If there is a copy already, only its metadata is updated. */
 export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialImport): Promise<DesktopMaterial | null> {
   const bridge = getDesktopBridge();
   if (!bridge) return null;
@@ -110,7 +110,7 @@ export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialIm
     ...metadata,
     data: new Uint8Array(await blob.arrayBuffer()),
     mimeType: mimeType || blob.type || 'image/png',
-    // A sheet bears its icon set's name, whichever panel is the first to bring it here.
+    // A sheet is named after its icon set, whichever panel imports it first.
     displayName: request.displayName || request.generationMeta?.iconSet?.name || nameWhenNew || null,
     createdAt: request.createdAt ?? null,
     generationMeta: request.generationMeta ?? null,

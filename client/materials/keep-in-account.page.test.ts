@@ -1,4 +1,4 @@
-// "Cloud Sync" is switched off in the middle of whatever puts pictures and exports into the account.
+// Switches "Cloud Sync" off before every single request of each operation that uploads images or exports.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { uploadEditSource } from '@/components/ai/tools/ai-edit/upload-source';
 import { recordExportHistory } from '@/components/editor/export/record-export';
@@ -30,13 +30,13 @@ const ADA = 'user:ada';
 
 let picture: Blob;
 let isAllowed: boolean;
-/** How many requests there were, and before which of them the switch is thrown. */
+/** The number of requests so far, and the one before which "Cloud Sync" is switched off. */
 let count: number;
 let switchAt: number;
-/** For each picture or export that the account got, whether that was allowed at the time. */
+/** For each image or export stored in the account: whether "Cloud Sync" was on at that time. */
 let kept: boolean[];
 
-/** The service. What it is asked for only to keep comes too late to be forbidden: then it is here. */
+/** Mocks the service. Requests that store something can't be stopped, so they never switch "Cloud Sync" off. */
 function answer(method: string, path: string, isTemporary: boolean): object {
   const isKept = method === 'POST' && !isTemporary && ['/api/upload', '/api/history'].includes(path);
   count += 1;
@@ -55,7 +55,7 @@ beforeEach(async () => {
   vi.spyOn(window, 'fetch').mockImplementation(async (input, { method = 'GET', body } = {}) => {
     const [path = ''] = String(input).split('?');
     const isTemporary = body instanceof FormData && body.has('temporary');
-    const told = answer(method, path, isTemporary); // to read a picture takes time, too
+    const told = answer(method, path, isTemporary); // reading a local image counts, too, as it takes time
     return path.startsWith('/api/') ? Response.json(told) : new Response(picture);
   });
 });
@@ -162,10 +162,10 @@ test.each<[string, boolean, () => Promise<unknown>]>([
       await sendPendingExports('ada');
     },
   ],
-])('%s stays here, whenever that is', async (_, hasHost, work) => {
+])('%s isn’t stored in the account once “Cloud Sync” is off', async (_, hasHost, work) => {
   await waitForPageSettled();
   if (hasHost) installHost();
-  /** Some of it goes on behind the user's back. */
+  /** Some uploads continue in the background. */
   const untilQuiet = async () => {
     for (let known = -1; known !== count; ) {
       known = count;

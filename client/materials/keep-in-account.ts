@@ -1,4 +1,4 @@
-/** The one door by which pictures and exports go into the account, to stay there. */
+/** Stores images and exports in the account for good. Merged layers are sent by `storeSegmentComposite` instead. */
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { type UniversalFetchOptions, universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
@@ -6,13 +6,13 @@ import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
 
 interface AccountCopy extends Omit<UniversalFetchOptions, 'method'> {
   readonly expectedNamespace: StorageNamespace;
-  /** False for an image that the service has made: it asks for no permission. */
+  /** False for an image that the service made: uploading it needs no permission. */
   readonly isPrivate?: boolean;
 }
 
 /**
- * Null when the user doesn't allow it; fails while nobody can say whether they do. Whoever calls may have prepared the
- * copy for minutes, so this is asked last.
+ * Resolves to null when the user doesn't allow it, and rejects while that can't be determined. The permission is
+ * checked last, as callers may have spent minutes preparing the upload.
  */
 export async function keepInAccount(
   address: '/api/upload' | '/api/history',
@@ -23,7 +23,8 @@ export async function keepInAccount(
     return universalFetch(address, { ...request, method: 'POST', isSentOnce: isPrivate });
   };
   const answer = await send();
-  // To renew a session takes the host its time, too.
+  // With `isSentOnce`, the host renews an expired session, but doesn't repeat the request. As renewing takes time, the
+  // permission is checked again before the second attempt.
   const isRefused = answer?.status === 401 || answer?.status === 403;
   return isRefused && isPrivate && isDesktopRuntime() ? send() : answer;
 }

@@ -1,12 +1,12 @@
-/** Panels that show materials keep lists of their own. They hear through the window when to look again. */
+/** Window events that tell panels when to reload their own lists of materials. */
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 
 export const RECENT_MATERIALS_UPDATE_EVENT = 'recent-materials-update';
-/** The service has made images: lists that show the cloud's have to ask it again. */
+/** The service has made images: lists that include cloud images have to be loaded again. */
 export const MATERIALS_UPDATED_EVENT = 'materials-updated';
 export const MATERIAL_SELECTED_EVENT = 'material-selected';
 export const MATERIAL_DELETED_EVENT = 'material-deleted';
-/** What only the page had is in the account now. */
+/** An image that only the page had is now stored under another id, mostly in the account. */
 export const MATERIAL_STORED_EVENT = 'material-stored';
 
 export interface SelectedMaterial {
@@ -15,16 +15,16 @@ export interface SelectedMaterial {
   readonly imageUrl: string;
   readonly displayName?: string | null;
   readonly editSetId?: string | null;
-  /** The cloud id of a material that lies on this device. */
+  /** The cloud id of a material that is stored on this device. */
   readonly desktopRemoteId?: string | null;
 }
 
 export interface DeletedMaterial {
   readonly id: string;
   readonly type: CloudMaterialKind;
-  /** Of its copy on this device, when it was deleted by its cloud id. */
+  /** The id of the copy on this device, when `id` is the cloud id. */
   readonly localId?: string;
-  /** In the cloud, when it was deleted by its id on this device. */
+  /** The cloud id, when `id` is the id on this device. */
   readonly remoteId?: string;
 }
 
@@ -32,7 +32,6 @@ export interface StoredMaterial {
   readonly id: string;
   readonly url: string;
   readonly displayName: string;
-  /** By this address the page knew it before. */
   readonly formerUrl: string;
 }
 
@@ -46,8 +45,8 @@ declare global {
 }
 
 /**
- * For lists: thousands are deleted in a row, and drawing those that are next would take longer than deleting them. The
- * listener hears of all together, when the update comes that ends each deletion.
+ * Reports deleted images in batches, with the update event that follows each deletion. The user may delete thousands at
+ * once: rendering a list after each of them would take longer than the deletion.
  */
 export function onMaterialsDeleted(listener: (deletedIds: ReadonlySet<string>) => void, signal: AbortSignal): void {
   let deletedIds = new Set<string>();

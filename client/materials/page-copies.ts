@@ -1,4 +1,4 @@
-/** The copies that pages without a host keep of the account's AI images, for when the cloud doesn't answer. */
+/** Copies of the account's AI images, which pages without a host keep for when the cloud can't be reached. */
 import { numberOrNull, textOrNull } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import type { CloudAiImageRef } from '../page-db/cloud-images';
@@ -6,7 +6,7 @@ import { getLocalBlobUrl } from '../page-db/materials-db';
 import { syncManager } from '../page-db/sync-manager';
 import type { CloudMaterialRecord } from '../sync/read-cloud-records';
 
-/** Those that aren't here yet are downloaded when there is time. */
+/** Queues missing images for download in idle moments. */
 export async function copyAiImages(records: readonly CloudMaterialRecord[], userId: string): Promise<void> {
   const images = records.filter(({ type }) => type === 'ai').map(toDownload);
   if (images.length === 0 || userId !== getSessionUserId()) return;
@@ -17,10 +17,9 @@ export async function copyAiImages(records: readonly CloudMaterialRecord[], user
   }
 }
 
-/** They last as long as the page: the editor may be at work on one. */
+/** Object URLs by image id. They are never revoked, as the editor may be using one. */
 const urls = new Map<string, string>();
 
-/** Null when there is no copy. */
 export async function getCopyUrl(id: string): Promise<string | null> {
   const url = urls.get(id) ?? (await getLocalBlobUrl(id));
   if (!url) return null;

@@ -1,4 +1,4 @@
-// Without a host: the page's own database, and a service that the test plays.
+// Without a host: uses the page's own database and a mocked service.
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
 import { useSessionStore } from '@/stores/session';
@@ -88,13 +88,13 @@ test('without the service, each user sees their own images and those of guests',
   expect(await (await fetch(copy?.imageUrl ?? '')).text()).toBe('ai_ada');
 });
 
-test('an image on its way into the account is there until the account’s list names it', async () => {
+test('an image that was just uploaded stays visible until the account’s list includes it', async () => {
   await upload('ada', 'ada', hash);
   const shown: string[][] = [];
   const recent = openRecentMaterials({ userId: 'ada', hasCloudSubscription: true }, (items) => shown.push(ids(items)));
   const { signal } = new AbortController();
   await recent.load(signal);
-  await deleteUploadedImage('local-ada'); // as when the account has it
+  await deleteUploadedImage('local-ada'); // as after its upload
   await recent.load(signal);
   cloud = cloudImages;
   await recent.load(signal);
@@ -102,7 +102,7 @@ test('an image on its way into the account is there until the account’s list n
   expect(shown.at(-1)).toEqual(['ai_new', 'up_1']);
 });
 
-test('the images of the account come once, and their copies go with them', async () => {
+test('images of the account are listed once, and deleted together with their copies', async () => {
   await upload('same', 'ada', hash);
   await upload('other', 'ada');
   await keepAiImage('ai_gone', 'ada');
@@ -120,7 +120,7 @@ test('the images of the account come once, and their copies go with them', async
   syncManager.stop();
 });
 
-test('a use is remembered where the image is', async () => {
+test('a use is recorded where the image is stored', async () => {
   await upload('a', 'ada');
   cloud = cloudImages;
   for (const item of await load('ada')) await markRecentMaterialUsed(item);
@@ -129,7 +129,7 @@ test('a use is remembered where the image is', async () => {
   expect(requests.filter((request) => request.includes('local-'))).toEqual([]);
 });
 
-test('without storage there are still the images of the account', async () => {
+test('without storage, the images of the account are still listed', async () => {
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('Refused', 'SecurityError');
   });

@@ -1,4 +1,4 @@
-/** The images that were used or added last, for pages without a host: from their own database and the cloud account. */
+/** The images used or added last, for pages without a host: from their own database and the cloud account. */
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { getMaterialName } from '@/lib/materials/library-texts';
 import type { RecentMaterialItem } from '@/lib/materials/recent-items';
@@ -21,7 +21,7 @@ const AI_LIMIT = 10;
 
 interface LocalImages {
   readonly uploaded: readonly UploadedImageRecord[];
-  /** Copies of the cloud's, for when that doesn't answer. */
+  /** Copies of cloud images, for when the cloud can't be reached. */
   readonly ai: Items;
 }
 
@@ -29,10 +29,10 @@ export class PageRecentMaterials implements RecentSource {
   readonly #userId: string | null;
   readonly #hasCloud: boolean;
   readonly #onItems: (items: Items) => void;
-  /** As each side has answered last. */
+  /** The last results from the cloud and from this page's database. */
   #cloud: readonly CloudItem[] | null = null;
   #local: LocalImages = { uploaded: [], ai: [] };
-  /** They have gone from here into the account, whose list hasn't named them yet. */
+  /** Images that were moved from this page to the account, whose list doesn't include them yet. */
   #moving: readonly UploadedImageRecord[] = [];
 
   constructor({ userId, hasCloudSubscription }: RecentMaterialsOwner, onItems: (items: Items) => void) {
@@ -43,7 +43,7 @@ export class PageRecentMaterials implements RecentSource {
 
   async load(signal: AbortSignal): Promise<void> {
     const cloudList = this.#hasCloud ? readCloudList(toUserNamespace(this.#userId), signal) : null;
-    // Without storage there is still the cloud.
+    // The cloud's images are shown even when the page's database fails.
     const reading = this.loadLocal(signal);
     const [cloud] = await Promise.all([cloudList, reading.catch(() => undefined)]);
     if (cloud && !signal.aborted) {
@@ -83,16 +83,15 @@ export class PageRecentMaterials implements RecentSource {
 
   #show(): void {
     const { uploaded, ai } = this.#local;
-    // What a guest left may lie in the account as well.
+    // A guest's image may be in the account as well.
     const cloudHashes = new Set(this.#cloud?.map(({ item }) => ('fileHash' in item && item.fileHash) || null));
     const onlyHere = [...uploaded, ...this.#moving].filter(({ fileHash }) => !fileHash || !cloudHashes.has(fileHash));
-    // Copies that the cloud's list doesn't name are gone there, or older than all it names.
+    // The cloud's list replaces this page's copies of AI images: any that it lacks were deleted there, or are too old.
     const others = this.#cloud?.map(cloudRecentToItem) ?? ai;
     this.#onItems([...others, ...onlyHere.map(toUploadedItem)]);
   }
 }
 
-/** Null when it can't be read. */
 async function readCloudList(
   expectedNamespace: StorageNamespace,
   signal: AbortSignal,
@@ -125,7 +124,6 @@ function toUploadedItem(image: UploadedImageRecord): RecentMaterialItem {
   };
 }
 
-/** Null when the image is gone. */
 async function toAiItem(image: AiImageMetadataRecord): Promise<RecentMaterialItem | null> {
   const { id, createdAt, editSetId, displayName, prompt } = image;
   const imageUrl = await getCopyUrl(id);

@@ -1,15 +1,15 @@
-// Where the panel of the images used last gets them: `openRecentMaterials` knows two such sources.
+// Where the panel of recently used images gets its list. `openRecentMaterials` chooses one of two such sources.
 export interface RecentMaterialsOwner {
   readonly userId: string | null;
   readonly hasCloudSubscription: boolean;
 }
 
-/** The list of one user. It calls `onItems` for each better one. */
+/** Lists the recent images of one user. Each update goes to the `onItems` callback of `openRecentMaterials`. */
 export interface RecentSource {
-  /** First what is here, then with the cloud's images. */
+  /** Lists the images on this device first, then those of the cloud, too. */
   load(signal: AbortSignal): Promise<void>;
-  /** Takes no time: for what has just changed on this device. */
+  /** Updates the list after a change on this device, without waiting for the cloud. */
   loadLocal(signal: AbortSignal): Promise<void>;
-  /** Images that were deleted, by their ids here or in the cloud. */
+  /** Removes deleted images, given by their local or cloud ids. */
   forget(deletedIds: ReadonlySet<string>): void;
 }

@@ -1,4 +1,4 @@
-/** Saves files through the host's dialog: true when saved, false when the user canceled, null without the host. */
+/** Saves files through the host's dialog: true when saved, false when the user cancelled, null without a host. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopSaveBinaryRequest } from '@/desktop/shared/files';
 import { downloadFile } from '@/lib/generator/project-file/pickers';
@@ -6,7 +6,7 @@ import { fetchImage } from './fetch-image';
 
 export type DesktopSaveOptions = Pick<DesktopSaveBinaryRequest, 'suggestedName' | 'filters'>;
 
-/** Where the user wants it, or without the host among the browser's downloads. False when the user canceled. */
+/** Saves where the user chooses, or without a host as a browser download. False when the user cancelled. */
 export async function saveFile(
   blob: Blob,
   { suggestedName, filters }: DesktopSaveOptions & { readonly suggestedName: string },

@@ -1,4 +1,4 @@
-/** Tells the cloud that a material was used. Materials of the host's store are touched through the bridge instead. */
+/** Reports uses of materials to the cloud. For materials in the host's store, use the bridge instead. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
@@ -12,11 +12,11 @@ const DELAY_MS = 500;
 const pendingTouches = new Map<string, ReturnType<typeof setTimeout>>();
 
 export interface TouchOptions {
-  /** For callers that have put the material in front by themselves. */
+  /** For callers that have already moved the material to the front of the list. */
   readonly skipRefresh?: boolean;
 }
 
-/** Several uses shortly after each other count once. */
+/** Debounced: several uses in quick succession count as one. */
 export function touchMaterialLastUsed(id: string, type: CloudMaterialKind, options: TouchOptions = {}): void {
   const { expectedNamespace } = captureAccount();
   clearTimeout(pendingTouches.get(id));
@@ -45,7 +45,7 @@ async function touch(
   }
 }
 
-/** Where there is no host, the page has its own database. */
+/** Without a host, the page has its own database. */
 async function touchInPage(id: string): Promise<void> {
   const { updateUploadedImageLastUsed } = await import('../page-db/materials-db');
   await updateUploadedImageLastUsed(id, getSessionUserId());

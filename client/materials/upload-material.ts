@@ -1,4 +1,4 @@
-/** Sends a material to the user's cloud account and links the local record to its copy there. */
+/** Uploads a material to the user's cloud account and links the local record to the cloud copy. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type {
@@ -27,11 +27,11 @@ export interface MaterialUpload {
   readonly prompt?: string;
   readonly model?: string;
   readonly provider?: string;
-  /** The local material whose bytes these are, when there is one already. */
+  /** The local material that is being uploaded, when it is already stored. */
   readonly localMaterialId?: string;
 }
 
-/** The service takes no such file, however often it is sent. */
+/** The service refuses this kind of file, so retrying is useless. */
 export class UnsupportedImageError extends Error {
   override readonly name = 'UnsupportedImageError';
 }
@@ -44,7 +44,7 @@ interface CloudImage {
   readonly record: Readonly<Record<string, unknown>>;
 }
 
-/** The linked material, or null when the account didn't get the image. */
+/** Resolves to the linked material, or to null when the account didn't store the image. */
 export async function uploadAndLink(
   bridge: DesktopBridge,
   blob: Blob,
@@ -54,7 +54,7 @@ export async function uploadAndLink(
   return image && linkUploadedMaterial(bridge, blob, upload, image);
 }
 
-/** Null when it may not leave this device, or the service didn't keep it. */
+/** Resolves to null when the image may not leave this device, or the service didn't store it. */
 export async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Promise<CloudImage | null> {
   const response = await keepInAccount('/api/upload', {
     isPrivate: DEVICE_KINDS[upload.kind ?? 'uploaded'].isPrivate,
@@ -125,7 +125,7 @@ async function linkUploadedMaterial(
   return linked;
 }
 
-/** The account's newest image with these bytes. */
+/** Finds the account's newest image with these bytes. */
 export async function findUploadByHash(
   hash: string,
   expectedNamespace: StorageNamespace,
@@ -139,7 +139,7 @@ export async function findUploadByHash(
   return typeof id === 'string' && typeof url === 'string' ? { id, url } : null;
 }
 
-/** Gives a stored material the id of its bytes in the cloud, as an upload whose answer was lost has left them. */
+/** Links a stored material to its bytes in the cloud, as left there by an upload whose response was lost. */
 export async function linkToEarlierUpload(
   bridge: DesktopBridge,
   { id: localMaterialId, namespace: expectedNamespace, hash, kind }: DesktopMaterial,
@@ -147,14 +147,14 @@ export async function linkToEarlierUpload(
   const upload = await findUploadByHash(hash, expectedNamespace);
   if (!upload) return null;
   const { id: remoteId, url: remoteUrl } = upload;
-  // The same picture a second time is an image of its own.
+  // If another material is already linked to this upload, the stored one is a separate image.
   if (await bridge.sync.getMaterialByRemoteId(remoteId)) return null;
   if (await bridge.sync.isRemoteDeleted('material-delete', remoteId)) return null;
 
   const linked = await bridge.sync.importRemoteMaterial({
     expectedNamespace,
     localMaterialId,
-    data: new Uint8Array(), // the host has them
+    data: new Uint8Array(), // the host has the bytes
     remoteId,
     remoteKind: DEVICE_KINDS[kind].cloudKind,
     remoteUrl,
@@ -163,7 +163,7 @@ export async function linkToEarlierUpload(
   return linked;
 }
 
-/** Left to the next run of the cloud sync. Until then the cloud's name doesn't replace it. */
+/** Queues the name for the next run of the cloud sync. Until then, the cloud's name doesn't replace it. */
 async function sendNameLater(bridge: DesktopBridge, { id, namespace, displayName }: DesktopMaterial): Promise<void> {
   if (!displayName) return;
   await bridge.sync.recordJob({

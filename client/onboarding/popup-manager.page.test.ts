@@ -11,7 +11,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-test('a guest is welcomed until the dialog was finished once, also after signing out', () => {
+test('guests see the welcome dialog until it is finished, and not again after a sign-out', () => {
   expect([shouldShowPopup('welcome', guest), shouldShowPopup('welcome', user), shouldShowPopup('welcome')]).toEqual([
     true,
     false,
@@ -31,7 +31,7 @@ test('a guest is welcomed until the dialog was finished once, also after signing
   expect(shouldShowPopup('welcome', guest)).toBe(false);
 });
 
-test('one popup has its turn at a time, the most important first, and a new version brings it back', () => {
+test('shows one popup per session, by priority, and a finished one again in a new version', () => {
   const rule = { version: 1, priority: 1, condition: 'always', clearOnLogout: false } as const;
   const createManager = (tipsVersion: number) =>
     createPopupManager({
@@ -45,7 +45,7 @@ test('one popup has its turn at a time, the most important first, and a new vers
 
   expect([turn(), turn(popups, user)]).toEqual([['tips'], ['offer']]);
   popups.markPopupSeen('tips');
-  expect(turn()).toEqual([]); // not twice in a session
+  expect(turn()).toEqual([]); // only one per session
   sessionStorage.clear();
   expect(turn()).toEqual(['news']);
   popups.markPopupSeen('news');
@@ -55,7 +55,7 @@ test('one popup has its turn at a time, the most important first, and a new vers
   expect(turn()).toEqual(['news']);
 });
 
-test('without room in web storage the dialog can still be left', () => {
+test('the dialog can be finished even when web storage is full', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('full', 'QuotaExceededError');

@@ -1,13 +1,13 @@
-/** Decides which first-run dialog is due: one in a session, and each only until the user has finished its version. */
+/** Decides which first-run dialog is due: one per session, and only until the user has finished its version. */
 import { isRecord } from '@/lib/utils/records';
 
 export interface PopupRule {
-  /** Raise it to show the dialog again to those who know it. */
+  /** Raise the version to show the dialog again to users who have finished it. */
   readonly version: number;
-  /** The highest comes first. */
+  /** The dialog with the highest priority is shown first. */
   readonly priority: number;
   readonly condition: 'guest-only' | 'logged-in-only' | 'always';
-  /** Whether the next user of this device is to see it again. */
+  /** Whether the dialog is due again after a sign-out, for the next user of this device. */
   readonly clearOnLogout: boolean;
 }
 
@@ -16,7 +16,7 @@ export interface PopupContext {
 }
 
 interface PopupState {
-  /** Of the rule, when the user finished the dialog. */
+  /** The rule's version when the user finished the dialog. */
   readonly seenVersion: number;
   /** Milliseconds since 1970. */
   readonly completedAt?: number;
@@ -35,7 +35,7 @@ export const { shouldShowPopup, markPopupSeen, clearPopupStatesOnLogout } = crea
 export function createPopupManager<Name extends string>(rules: Readonly<Record<Name, PopupRule>>) {
   const table = Object.entries<PopupRule>(rules);
   return {
-    /** Whether it is this dialog's turn. Without a context, who is signed in doesn't count. */
+    /** Whether this dialog is due. Without a context, the conditions of the rules are ignored. */
     shouldShowPopup(name: Name, context?: PopupContext): boolean {
       if (wasShownInSession()) return false;
       const states = readStates();
@@ -96,7 +96,7 @@ function readStates(): Map<string, PopupState> {
       );
     }
   } catch {
-    // As good as none.
+    // Unreadable states count as none.
   }
   return new Map();
 }

@@ -1,4 +1,4 @@
-/** Remembers that the user knows the tutorial: on this device, and for a signed-in user with the account. */
+/** Stores whether the user has completed the tutorial: on this device, and for signed-in users also in the account. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { postUserPreferences } from '@/lib/preferences/server-preferences';
 import { USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
@@ -7,7 +7,6 @@ import { isRecord } from '@/lib/utils/records';
 export const TUTORIAL_VERSION = 1;
 
 interface TutorialCompletion {
-  /** Null: not completed. */
   readonly completedVersion: number | null;
   /** Milliseconds since 1970. */
   readonly completedAt: number | null;
@@ -38,7 +37,7 @@ export function saveCompletion(): void {
   }
 }
 
-/** The account's copy stays. */
+/** Resets the state on this device only. `resetCloudCompletion` resets the account's. */
 export function resetTutorialState(): void {
   try {
     localStorage.removeItem(STORAGE_KEY);
@@ -70,7 +69,7 @@ export function resetCloudCompletion(): Promise<void> {
   return writeCloud(nothing, '[Tutorial] Failed to reset tutorial state in cloud');
 }
 
-/** What doesn't get there now is sent later. */
+/** `postUserPreferences` keeps values that couldn't be sent, and sends them later. */
 async function writeCloud(completion: TutorialCompletion, failure: string): Promise<void> {
   try {
     const isSaved = await postUserPreferences({
@@ -83,7 +82,6 @@ async function writeCloud(completion: TutorialCompletion, failure: string): Prom
   }
 }
 
-/** Fails on a text that isn't JSON. */
 function parseCompletedVersion(text: string | null): number | null {
   const completion: unknown = JSON.parse(text ?? 'null');
   return isRecord(completion) && typeof completion.completedVersion === 'number' ? completion.completedVersion : null;

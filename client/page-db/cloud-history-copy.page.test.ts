@@ -12,7 +12,7 @@ const KEY = 'glimbra-history-sync-metadata';
 const paint = async (width: number, height: number) =>
   (await fetch(paintPicture(width, height, (context) => context.clearRect(0, 0, 1, 1)))).blob();
 
-/** What the service answers to the paths that begin so. */
+/** Mocks the service's responses, given by the beginning of the path. */
 function answer(answers: Readonly<Record<string, unknown>>) {
   return vi.spyOn(globalThis, 'fetch').mockImplementation(async (input) => {
     const found = Object.entries(answers).find(([path]) => String(input).startsWith(path));
@@ -45,7 +45,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('copies the exports whose images are here, once', async () => {
+test('copies the exports whose images were downloaded, once each', async () => {
   const picture = await paint(1024, 512);
   await saveAIImageBlob('ai', picture, 'ada');
   await saveUploadedImageCloudBlob('up', picture, 'ada');
@@ -93,7 +93,7 @@ test('copies the exports whose images are here, once', async () => {
   expect(console.log).toHaveBeenCalledWith('[HistorySync] Sync complete. Synced: 0, Skipped: 4');
 });
 
-test('without a grace period it asks again in five minutes, after a failure at once', async () => {
+test('pauses for five minutes without a grace period, but not after a failure', async () => {
   const readTime = () => JSON.parse(localStorage.getItem(KEY) ?? '{}').lastHistorySyncTime;
   answer({});
   await syncCloudHistoryToLocal('ada');
@@ -103,7 +103,7 @@ test('without a grace period it asks again in five minutes, after a failure at o
   expect(readTime()).toBeGreaterThan(0);
 });
 
-test('copies nothing of one who signs in meanwhile', async () => {
+test('copies nothing when another user signs in meanwhile', async () => {
   await saveAIImageBlob('ai', await paint(8, 8), 'ada');
   answer({ ...active, '/api/history': { generations: [entry('c', { aiGeneratedImageId: 'ai' })] } });
   const copying = syncCloudHistoryToLocal('ada');
@@ -117,7 +117,7 @@ test.each([
   [1024, 512, 128, 64],
   [64, 64, 128, 128],
 ])(
-  'makes of %d x %d a thumbnail of %d x %d, white where nothing is',
+  'scales %d x %d to a thumbnail of %d x %d, and fills transparent areas with white',
   async (width, height, thumbWidth, thumbHeight) => {
     const url = await makeHistorySyncThumbnail(await paint(width, height));
     const pixels = await readPixels(await (await fetch(url)).blob());
@@ -126,6 +126,6 @@ test.each([
   },
 );
 
-test('a file that is no image gives no thumbnail', async () => {
+test('rejects a file that isn’t an image', async () => {
   await expect(makeHistorySyncThumbnail(new Blob(['no']))).rejects.toThrow('Failed to load image');
 });

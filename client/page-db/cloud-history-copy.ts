@@ -1,4 +1,4 @@
-/** Copies the account's exports into the page's own history, as far as their images were downloaded. */
+/** Copies the account's exports into the page's own history, provided that their images were downloaded. */
 
 import { loadPicture } from '@/lib/utils/image/load-picture';
 import { isRecord, toNumber } from '@/lib/utils/records';
@@ -12,9 +12,9 @@ import { findStoredPicture } from './image-blobs';
 import { toStorageUserId } from './owner';
 
 interface HistorySyncMetadata {
-  /** Milliseconds since 1970; 0 when there was none. */
+  /** Milliseconds since 1970; 0 before the first sync. */
   readonly lastHistorySyncTime: number;
-  /** What is done with: copied, known already, or without an image. */
+  /** Exports that need no further attempt: copied, already in the history, or without an image. */
   readonly syncedCloudHistoryIds: readonly string[];
 }
 
@@ -23,11 +23,11 @@ const HISTORY_SYNC_COOLDOWN_MS = 300_000;
 const THUMBNAIL_SIZE = 128;
 const THUMBNAIL_QUALITY = 0.7;
 
-/** Never fails: the log tells what became of it. */
+/** Never rejects: failures are only logged. */
 export async function syncCloudHistoryToLocal(userId: string | null | undefined): Promise<void> {
   const owner = toStorageUserId(userId);
   try {
-    // Two tabs would copy the same exports twice.
+    // Without the lock, two tabs would copy the same exports.
     await navigator.locks.request('glimbra-history-copy', { ifAvailable: true }, async (lock) => {
       if (lock) await copyWhenDue(owner);
       else console.log('[HistorySync] Already syncing, skipping');
@@ -87,7 +87,7 @@ async function copyEntries(entries: readonly ListedCloudHistory[], owner: string
   console.log(`[HistorySync] Sync complete. Synced: ${copied}, Skipped: ${skipped}`);
 }
 
-/** False when the entry needn't or can't be copied, now and later. */
+/** Resolves to false when the entry needn't be copied, or never can be. */
 async function copyEntry(entry: ListedCloudHistory, owner: string): Promise<boolean> {
   const { id, previewImage, sourceImage, aiImage } = entry;
   const exportId = entry.exportId || id;
@@ -126,7 +126,7 @@ async function copyEntry(entry: ListedCloudHistory, owner: string): Promise<bool
   return true;
 }
 
-/** Fits into a square, whatever the size of the picture. */
+/** Scales the image up or down to fit into a square. */
 export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
   const picture = await loadPicture(blob, 'Failed to load image');
   try {
@@ -137,7 +137,7 @@ export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
     canvas.height = Math.round(naturalHeight * scale);
     const context = canvas.getContext('2d');
     if (!context) throw new Error('Failed to get canvas context');
-    // The format knows no transparency: what shows through would be black.
+    // JPEG has no transparency: transparent areas would turn black.
     context.fillStyle = 'white';
     context.fillRect(0, 0, canvas.width, canvas.height);
     context.drawImage(picture, 0, 0, canvas.width, canvas.height);
@@ -147,7 +147,7 @@ export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
   }
 }
 
-/** The service answers whoever is signed in by now, and the copies would be the former user's. */
+/** Throws when the account has changed: responses would belong to the new user, but be stored for the former one. */
 function assertCurrent(owner: string): void {
   if (toStorageUserId(getSessionUserId()) !== owner) throw new Error('Another account is signed in');
 }

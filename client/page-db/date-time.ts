@@ -1,2 +1,2 @@
-/** Lists are sorted by the creation date. Whatever is no date counts as the oldest. */
+/** The creation date as a number to sort by. Anything but a valid date counts as the oldest. */
 export const dateTime = (value: unknown): number => (value instanceof Date && value.getTime()) || 0;

@@ -1,4 +1,3 @@
-/** One download of the queue. */
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
@@ -10,7 +9,7 @@ import { isStorageFull } from './storage-errors';
 
 export type ReportDownload = (type: 'progress' | 'error', error?: string) => Promise<void>;
 
-/** Runs while no other tab downloads for this owner. Not at all when the signal comes first. */
+/** Runs `work` once no other tab downloads for this owner, or not at all if the signal is aborted before. */
 export async function whileNoOtherTabDownloads(
   owner: string,
   signal: AbortSignal,
@@ -23,7 +22,7 @@ export async function whileNoOtherTabDownloads(
   }
 }
 
-/** Puts back what a page was downloading when it went. To be called while no tab downloads. */
+/** Requeues downloads that were interrupted when their page closed. Call this while no tab downloads. */
 export async function reviveInterruptedDownloads(owner: string): Promise<void> {
   const running = await materialsStore.getAllFromIndex('syncTasks', 'status', 'in_progress');
   for (const task of running) {
@@ -31,7 +30,7 @@ export async function reviveInterruptedDownloads(owner: string): Promise<void> {
   }
 }
 
-/** A failed download is no failure of this function: the task remembers why. */
+/** Downloads an image of the queue. A failure is stored in the task, and only rejects when the storage is full. */
 export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, report: ReportDownload): Promise<void> {
   const { id, imageId, url, storageUserId, attempts, type = 'ai' } = task;
   const place = getPlace(task);
@@ -64,7 +63,7 @@ export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, r
     await updateSyncTask(id, { status: 'failed', error: message });
     await place.setStatus(imageId, 'failed', message);
     await report('error', message);
-    if (isStorageFull(error)) throw error; // there is no room for others either
+    if (isStorageFull(error)) throw error; // other downloads would fail as well
   }
 }
 
@@ -77,6 +76,6 @@ async function fetchBlob(url: string, owner: string, signal: AbortSignal): Promi
   const response = await lowPriorityFetch(url, { signal, expectedNamespace: toUserNamespace(owner) });
   if (!response.ok) throw new Error(`HTTP ${response.status}: ${response.statusText}`);
   const blob = await response.blob();
-  signal.throwIfAborted(); // somebody else may be signed in by now
+  signal.throwIfAborted(); // another user may have signed in
   return blob;
 }

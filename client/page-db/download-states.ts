@@ -1,4 +1,4 @@
-/** The images of the account that this page knows, and which of them it has downloaded. */
+/** The account's images that this page knows of, and the state of their downloads. */
 
 import { dateTime } from './date-time';
 import { updateRecord } from './indexed-db-store';
@@ -16,7 +16,7 @@ export interface SyncProgressCounts {
   readonly failed: number;
 }
 
-/** AI images and uploaded ones are kept apart, and work the same. */
+/** AI images and uploaded images have separate stores, which work alike. */
 function createDownloadStates<Name extends 'aiImageMetadata' | 'uploadedImageCloudMetadata'>(store: Name) {
   type Metadata = MaterialsSchema[Name]['value'];
   const getOwn = (userId?: UserId): Promise<Metadata[]> =>
@@ -26,7 +26,7 @@ function createDownloadStates<Name extends 'aiImageMetadata' | 'uploadedImageClo
       await materialsStore.put(store, record);
     },
     get: (id: string): Promise<Metadata | undefined> => materialsStore.get(store, id),
-    /** The newest come first. */
+    /** Newest first. */
     async getAll(userId?: UserId): Promise<readonly Metadata[]> {
       return (await getOwn(userId)).sort((a, b) => dateTime(b.createdAt) - dateTime(a.createdAt));
     },
@@ -83,7 +83,7 @@ export const {
   getProgress: getUploadedImageCloudSyncProgress,
 } = createDownloadStates('uploadedImageCloudMetadata');
 
-/** The newest come first. */
+/** Newest first. */
 export async function getRecentAIImageMetadata(
   maxResults = 50,
   userId?: UserId,

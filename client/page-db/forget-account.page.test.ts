@@ -26,7 +26,7 @@ const loseDeletion: typeof fetch = async (input) => {
   return Response.json({}, { status: 401 });
 };
 
-/** What the page's databases hold of a user, guests left aside. */
+/** Counts the user's images, pending uploads and exports. The AI images, third in the list, are those of all users. */
 const count = async (userId: string) => [
   (await getUploadedImages(100, userId)).length,
   (await getPendingUploads(userId)).length,

@@ -3,7 +3,7 @@ import { clearAllSyncData } from './image-blobs';
 import { clearAllPendingUploads } from './upload-queue';
 import { clearAllMaterials } from './uploaded-images';
 
-/** Leaves nothing of the user in this browser. What guests left stays. */
+/** Deletes the user's images, exports and queues from the page's databases. Guests' data remains. */
 export async function forgetAccountData(userId: string | null): Promise<void> {
   if (!userId) return;
   const clearings = [clearAllMaterials, clearAllPendingUploads, clearAllSyncData, clearAllHistory];

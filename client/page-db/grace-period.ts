@@ -1,4 +1,4 @@
-/** While a paid plan is in its grace period, the page gets its user's uploaded images, too. */
+/** While a paid plan is in its grace period, the page also downloads the user's uploaded images. */
 import type { UniversalFetchOptions } from '@/desktop/bridge/universal-fetch.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import type { UploadedMaterialItem } from '@/lib/materials/library-items';
@@ -21,11 +21,11 @@ export async function keepUploadsInGracePeriod(userId: string, signal: AbortSign
   await syncManager.syncUploadedImagesFromCloud(images, userId);
   if (signal.aborted) return;
   console.log(`[AIGeneratorPanel] Queued ${images.length} uploaded images for grace period sync`);
-  // When all are here, it takes the exports that were made of them, and no other ones later.
+  // Each sync copies exports only once, after its downloads: a new one is needed for the exports of these images.
   syncManager.startSync(userId);
 }
 
-/** Null without an answer. */
+/** Resolves to null when the service refuses a request. */
 async function readUploads(request: UniversalFetchOptions): Promise<readonly CloudUploadedImageRef[] | null> {
   const images: CloudUploadedImageRef[] = [];
   for (let offset = 0; ; ) {

@@ -42,7 +42,7 @@ const entry = (timestamp: number, given: Partial<HistoryGenerationRecord> = {}):
 const names = async (userId?: string, limit?: number) =>
   (await getHistoryEntries(limit, userId)).map(({ timestamp }) => timestamp);
 
-test('everybody sees what guests exported, and clears only what is their own', async () => {
+test('all users see the exports of guests, but clear only their own', async () => {
   await addHistoryEntry(entry(1), 'ada');
   await addHistoryEntry(entry(3));
   await addHistoryEntry(entry(2), 'bob');
@@ -56,7 +56,7 @@ test('everybody sees what guests exported, and clears only what is their own', a
   expect(await names('bob')).toEqual([2]);
 });
 
-test('gives an entry of an older version a whole style', async () => {
+test('completes the style of an entry from an older version', async () => {
   const old = await openDB('glimbra-history', 1, {
     upgrade: (db) => void db.createObjectStore('generations', { keyPath: 'id', autoIncrement: true }),
   });
@@ -88,7 +88,7 @@ test('finds the latest export of an image and refreshes it', async () => {
   expect(await getHistoryEntries(1)).toMatchObject([{ timestamp: 21, exportId: 'new', previewImage: null }]);
 });
 
-test('renames own entries only', async () => {
+test('renames only the user’s own entries', async () => {
   const [own, other] = [await addHistoryEntry(entry(2), 'ada'), await addHistoryEntry(entry(1))];
   const rename = (id: number) => updateHistoryEntryName(id, 'Fox', 'ada');
   expect([await rename(own), await rename(other), await rename(99)]).toEqual([true, false, false]);
@@ -97,7 +97,7 @@ test('renames own entries only', async () => {
   expect(await names('ada')).toEqual([1]);
 });
 
-test('without a database there is no history, and no failure', async () => {
+test('without a database, the history is empty and nothing throws', async () => {
   vi.stubGlobal('indexedDB', undefined);
   expect(await addHistoryEntry(entry(1))).toBe(-1);
   await updateHistoryEntryTimestamp(1, 2);

@@ -1,4 +1,4 @@
-/** The exports that pages without a host remember. Without a database they remember none, and say nothing. */
+/** The export history of pages without a host. Without a database, it is silently left empty. */
 import type { DBSchema } from 'idb';
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
@@ -31,7 +31,7 @@ const historyStore = createIndexedDbStore<HistorySchema>({
   },
 });
 
-/** Gives the entry's key, -1 without a database. */
+/** Resolves to the entry's key, or to -1 without a database. */
 export async function addHistoryEntry(
   entry: Omit<HistoryGenerationRecord, 'id' | 'storageUserId'>,
   userId?: UserId,
@@ -40,7 +40,7 @@ export async function addHistoryEntry(
   return historyStore.add(STORE, { ...entry, storageUserId: toStorageUserId(userId) });
 }
 
-/** The newest come first. */
+/** Newest first. */
 export async function getHistoryEntries(
   limit?: number | null,
   userId?: UserId,
@@ -64,7 +64,7 @@ export async function getHistoryCount(userId?: UserId): Promise<number> {
   return historyStore.transaction(STORE, 'readonly', (tx) => countVisible(tx.objectStore(STORE), owner));
 }
 
-/** The latest export of one of the images. */
+/** Finds the latest export of either image. */
 export async function findHistoryEntryByImageIds(
   sourceImageId: string | null | undefined,
   aiGeneratedImageId: string | null | undefined,
@@ -76,7 +76,7 @@ export async function findHistoryEntryByImageIds(
     isVisibleToOwner(entry, owner) &&
     ((Boolean(sourceImageId) && entry.sourceImageId === sourceImageId) ||
       (Boolean(aiGeneratedImageId) && entry.aiGeneratedImageId === aiGeneratedImageId));
-  // One at a time: each holds its image.
+  // Loads one entry at a time, as each contains its image.
   const latest = await historyStore.iterateIndexWithFilter(STORE, 'timestamp', isWanted, { maxResults: 1 });
   const query = latest.items[0]?.timestamp;
   if (query === undefined) return undefined;
@@ -107,7 +107,7 @@ export async function findHistoryEntryByExportId(
   return entries.map(normalizeHistoryRecord).find((entry) => isVisibleToOwner(entry, owner));
 }
 
-/** For the same export made again. `previewImage` stays when it isn't given. */
+/** For a repeated export. Without `previewImage`, the stored preview is kept. */
 export async function updateHistoryEntryTimestamp(
   id: number,
   timestamp: number,
@@ -123,14 +123,14 @@ export async function updateHistoryEntryTimestamp(
   }));
 }
 
-/** Of an own entry only: false for all others. */
+/** Renames an entry of the user's own. Resolves to false for any other. */
 export async function updateHistoryEntryName(id: number, imageName: string, userId?: UserId): Promise<boolean> {
   if (!hasObjectDatabase()) return false;
   const owner = toStorageUserId(userId);
   return updateRecord(historyStore, STORE, id, (entry) => (mayRename(entry, owner) ? { ...entry, imageName } : null));
 }
 
-/** The account has got images that only this page had: its owner's exports name them by their new id. */
+/** Updates the owner's exports after local images were uploaded and got a cloud id. */
 export async function replaceHistoryImages(ids: ReadonlySet<string>, cloudId: string, owner: string): Promise<void> {
   await historyStore.transaction(STORE, 'readwrite', async (tx) => {
     let cursor = await tx.objectStore(STORE).index('storageUserId').openCursor(owner);
@@ -145,7 +145,7 @@ export async function deleteHistoryEntry(id: number): Promise<void> {
   if (hasObjectDatabase()) await historyStore.delete(STORE, id);
 }
 
-/** Deletes the owner's entries. Those without an owner count as the guest's. */
+/** Entries without an owner count as the guest's. */
 export async function clearAllHistory(userId?: UserId): Promise<void> {
   if (!hasObjectDatabase()) return;
   const owner = toStorageUserId(userId);
@@ -155,7 +155,7 @@ export async function clearAllHistory(userId?: UserId): Promise<void> {
   });
 }
 
-/** Entries of older versions lack some of the style, or all of it. */
+/** Entries of older versions lack some or all of the style options. */
 const normalizeHistoryRecord = (entry: HistoryGenerationRecord): HistoryGenerationRecord => ({
   ...entry,
   processingOptions: normalizeProcessingOptions(entry.processingOptions),

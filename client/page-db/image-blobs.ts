@@ -13,7 +13,7 @@ function createImageBlobs(store: 'aiImageBlobs' | 'uploadedImageCloudBlobs') {
     },
     get,
     has: async (id: string): Promise<boolean> => (await materialsStore.count(store, id)) > 0,
-    /** Whoever gets it revokes it. */
+    /** The caller must revoke the URL. */
     async createUrl(id: string): Promise<string | undefined> {
       const blob = await get(id);
       return blob && URL.createObjectURL(blob);
@@ -43,7 +43,7 @@ export interface PictureIds {
   readonly sourceImageId: string | null;
 }
 
-/** The image from which an export was made, as far as the owner has downloaded it. */
+/** Finds the image from which an export was made, if the owner has downloaded it. */
 export async function findStoredPicture(
   { aiGeneratedImageId, sourceImageId }: PictureIds,
   owner: string,
@@ -54,7 +54,7 @@ export async function findStoredPicture(
   return source?.storageUserId === owner ? { kind: 'uploaded', blob: source.blob } : null;
 }
 
-/** Of the AI images, in bytes. */
+/** The total size of the AI images, in bytes. */
 export async function getStoredBlobsSize(userId?: UserId): Promise<number> {
   const blobs = await materialsStore.getAllFromIndex('aiImageBlobs', 'storageUserId', toStorageUserId(userId));
   return blobs.reduce((sum, { size }) => sum + size, 0);
@@ -68,7 +68,7 @@ const SYNC_STORES = [
   'uploadedImageCloudBlobs',
 ] as const;
 
-/** Deletes what the page has of the account, and what it was about to download. */
+/** Deletes the downloaded images of the account, and the queue of downloads. */
 export async function clearAllSyncData(userId?: UserId): Promise<void> {
   const owner = toStorageUserId(userId);
   await materialsStore.transaction([...SYNC_STORES], 'readwrite', async (tx) => {

@@ -1,5 +1,5 @@
-// Two stores of the same database stand for two tabs: each has a connection of its own.
-import type {} from '@vitest/browser-playwright'; // what `cdp` can do
+// Two stores of the same database simulate two tabs, as each has its own connection.
+import type {} from '@vitest/browser-playwright'; // the types of `cdp`
 import { type DBSchema, deleteDB, openDB } from 'idb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { cdp } from 'vitest/browser';
@@ -44,7 +44,7 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-test('brings an older version to the new one and keeps what is in it', async () => {
+test('upgrades an older version and keeps its records', async () => {
   const old = await openDB(NAME, 1, {
     upgrade(db) {
       db.createObjectStore('moons', { keyPath: 'id' });
@@ -58,7 +58,7 @@ test('brings an older version to the new one and keeps what is in it', async () 
   expect([...(await store.getDB()).objectStoreNames]).toEqual(['comets', 'moons', 'rings']);
 });
 
-test('gives way to the upgrade of another tab, and goes on with the newer database', async () => {
+test('makes way for an upgrade by another tab, and continues with the newer database', async () => {
   await store.put('moons', { id: 'io' });
   const newer = openStore(3);
   await newer.put('rings', { id: 'new' });
@@ -68,7 +68,7 @@ test('gives way to the upgrade of another tab, and goes on with the newer databa
   expect(console.log).toHaveBeenCalledWith(expect.stringContaining('is blocking database upgrade'));
 });
 
-test('waits for a tab that does not give way', async () => {
+test('waits for a tab that blocks the upgrade', async () => {
   const stubborn = await openDB(NAME, 1);
   const reading = store.getAll('moons');
   await vi.waitFor(() =>
@@ -80,7 +80,7 @@ test('waits for a tab that does not give way', async () => {
   expect(await reading).toEqual([]);
 });
 
-test('without such a tab giving way, goes on without storage until it does', async () => {
+test('reports missing storage while a tab keeps blocking the upgrade, and recovers afterwards', async () => {
   const stubborn = await openDB(NAME, 1);
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   const refused = expect(store.getAll('moons')).rejects.toThrow(UNAVAILABLE);
@@ -93,7 +93,7 @@ test('without such a tab giving way, goes on without storage until it does', asy
   await expect.poll(() => store.count('moons').catch(() => null)).toBe(0);
 });
 
-test('opens once for calls at the same time, and again after a failure', async () => {
+test('opens the database once for simultaneous calls, and again after a failure', async () => {
   const open = vi.spyOn(indexedDB, 'open');
   open.mockImplementationOnce(() => {
     throw new DOMException('Refused', 'SecurityError');
@@ -103,10 +103,10 @@ test('opens once for calls at the same time, and again after a failure', async (
   expect(open).toHaveBeenCalledTimes(2);
 });
 
-test('tells a full disk from other failures, and keeps nothing of what failed', async () => {
+test('tells a full disk from other failures, and rolls back the failed transaction', async () => {
   const { origin } = location;
   await store.put('moons', { id: 'io' });
-  // Else the browser goes on with the space that it has found before.
+  // Without this, the browser keeps using the free space that it determined before.
   await cdp().send('Storage.clearDataForOrigin', { origin, storageTypes: 'indexeddb' });
   await cdp().send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1000 });
   try {
@@ -126,7 +126,7 @@ test('tells a full disk from other failures, and keeps nothing of what failed', 
   expect(await store.getAll('moons')).toEqual([{ id: 'io' }]);
 });
 
-test('loses no change of two at the same time', async () => {
+test('loses no update when two tabs write at the same time', async () => {
   await store.put('moons', { id: 'io', size: 0 });
   const other = openStore();
   const grow = (tab: IndexedDbStore<Schema>) =>
@@ -135,7 +135,7 @@ test('loses no change of two at the same time', async () => {
   expect(await store.getAll('moons')).toEqual([{ id: 'io', size: 3 }]);
 });
 
-test('scans in either order up to a limit, and says whether there is more', async () => {
+test('scans in either order up to a limit, and reports whether there are more matches', async () => {
   for (const [id, size] of [
     ['a', 3],
     ['b', 1],
@@ -161,7 +161,7 @@ test('scans in either order up to a limit, and says whether there is more', asyn
   ]);
 });
 
-test('keeps the greatest of a field', async () => {
+test('keeps the records with the greatest values of a field', async () => {
   for (const [id, size] of [
     ['a', 3],
     ['b', 1],

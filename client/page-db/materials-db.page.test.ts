@@ -62,7 +62,7 @@ const image = (id: string, given: Partial<UploadedImageRecord> = {}) => ({
 
 const ids = (records: readonly { readonly id: string }[]) => records.map(({ id }) => id);
 
-test('makes its stores from an old database, without the outdated one', async () => {
+test('upgrades an old database and deletes its outdated store', async () => {
   const old = await openDB('glimbra-materials', 4, { upgrade: (db) => void db.createObjectStore('aiImages') });
   old.close();
   expect(await getUploadedImages()).toEqual([]);
@@ -71,7 +71,7 @@ test('makes its stores from an old database, without the outdated one', async ()
   );
 });
 
-test("an image that a guest left becomes the user's when the user brings it again", async () => {
+test("a guest's image becomes the user's when the user imports the same file", async () => {
   await addUploadedImage(image('guest', { fileHash: 'h', displayName: 'Fox' }));
   await addUploadedImage(image('bob', { fileHash: 'x' }), 'bob');
   expect(await addUploadedImage(image('new', { fileHash: 'h' }), 'ada')).toBe('guest');
@@ -101,7 +101,7 @@ test('keeps the newest hundred images of each owner', async () => {
   expect([kept.length, kept[0], kept.slice(-2)]).toEqual([101, 'i98', ['third', 'guest']]);
 });
 
-test('lists what was used last, whatever form its time has', async () => {
+test('lists recently used images, whatever the format of their time', async () => {
   const second = 1_800_000_000;
   await addUploadedImage(image('never', { createdAt: new Date((second + 1) * 1000) }));
   await addUploadedImage(image('seconds', { lastUsedAt: second + 2 }));
@@ -113,7 +113,7 @@ test('lists what was used last, whatever form its time has', async () => {
   expect(ids(await getRecentUploadedImages()).toSorted()).toEqual(['date', 'never', 'old', 'seconds']);
 });
 
-test('finds images by any word, and renames only own ones', async () => {
+test('finds images by any word, and renames only the user’s own', async () => {
   await addUploadedImage(image('a', { displayName: 'Blue Moon' }), 'ada');
   await addUploadedImage(image('b', { filename: 'LOGO.svg' }), 'ada');
   await addUploadedImage(image('c'));
@@ -141,7 +141,7 @@ test('clears the images of one owner', async () => {
 
 const file = (text: string) => new File([text], `${text}.png`, { type: 'image/png' });
 
-test('a failed upload waits once for each owner, until it has failed five times', async () => {
+test('a file is queued once per owner, until its upload has failed five times', async () => {
   const id = await addPendingUpload(file('fox'), 'ada', 'Offline');
   expect(await addPendingUpload(file('fox'), 'ada', 'Again')).toBe(id);
   expect(await addPendingUpload(file('fox'), 'bob', 'Offline')).not.toBe(id);
@@ -153,13 +153,13 @@ test('a failed upload waits once for each owner, until it has failed five times'
 
   for (let at = 0; at < 5; at++) await updatePendingUploadRetry(id, `Error ${at}`);
   expect([await getPendingUploadsCount('ada'), await getPendingUploadsCount('bob')]).toEqual([0, 1]);
-  // Given up, it doesn't keep the same file from being tried anew.
+  // An upload that was given up doesn't prevent a new attempt with the same file.
   const anew = await addPendingUpload(file('fox'), 'ada', 'Offline');
   expect(ids(await getPendingUploads('ada'))).toEqual([anew]);
   expect(await materialsStore.get('pendingUploads', id)).toBeUndefined();
 });
 
-test('the twenty newest failed uploads wait', async () => {
+test('the queue keeps the twenty newest uploads', async () => {
   for (let at = 0; at < 21; at++) await addPendingUpload(file(`f${at}`), 'ada', '');
   const names = (await getPendingUploads('ada')).map(({ filename }) => filename);
   expect([names.length, names.includes('f20.png')]).toEqual([20, true]);
@@ -175,7 +175,7 @@ const metadata = (id: string, given: Partial<AiImageMetadataRecord> = {}): AiIma
   ...given,
 });
 
-test('follows the download of an image', async () => {
+test('records the state of a download', async () => {
   await saveAIImageMetadata(metadata('a'));
   await saveAIImageMetadata(metadata('b', { createdAt: new Date(1_900_000_000_000) }));
   await saveAIImageMetadata(metadata('guest', { storageUserId: 'guest' }));
@@ -203,7 +203,7 @@ const task = (id: string, given: Partial<SyncTaskRecord> = {}): SyncTaskRecord =
   ...given,
 });
 
-test('gives the waiting downloads in their order, and the failed ones as long as they may be tried', async () => {
+test('lists pending downloads by priority, and failed ones as long as they may be retried', async () => {
   await addSyncTask(task('late'));
   await addSyncTask(task('soon', { priority: 0 }));
   await addSyncTask(task('other', { storageUserId: 'bob' }));
@@ -216,7 +216,7 @@ test('gives the waiting downloads in their order, and the failed ones as long as
   expect(ids(await materialsStore.getAll('syncTasks'))).toEqual(['late', 'lost', 'other', 'soon']);
 });
 
-test('gives up what it has of one account and nothing else', async () => {
+test('deletes the downloads of one account and nothing else', async () => {
   const blob = new Blob(['fox'], { type: 'image/png' });
   await saveAIImageBlob('a', blob, 'ada');
   await saveAIImageBlob('b', blob, 'bob');

@@ -1,4 +1,4 @@
-/** The images that pages without a host keep themselves, and their way to and from the account. */
+/** The image database of pages without a host, including uploads to the account and downloads from it. */
 export * from './download-states';
 export * from './image-blobs';
 export type * from './material-records';

@@ -1,6 +1,5 @@
 declare global {
   interface Navigator {
-    /** Not in all browsers. */
     readonly connection?: {
       readonly saveData?: boolean;
       readonly type?: string;
@@ -9,7 +8,7 @@ declare global {
   }
 }
 
-/** Whether the user pays for each megabyte, or has hardly any speed to spare. */
+/** Whether the user probably pays by data volume, or has a very slow connection. */
 export function isMeteredConnection(): boolean {
   const { saveData, type, effectiveType = '' } = navigator.connection ?? {};
   return saveData === true || type === 'cellular' || ['2g', 'slow-2g'].includes(effectiveType);

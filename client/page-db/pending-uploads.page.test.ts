@@ -22,7 +22,7 @@ const MINUTE = 60_000;
 const { setSession } = useSessionStore.getState();
 const onUpdate = vi.fn();
 let log: unknown[][];
-/** The files that were sent. */
+/** Name, type and content of each uploaded file. */
 let sent: string[];
 let exported: unknown[];
 let deleted: string[];
@@ -87,7 +87,7 @@ function passTime(milliseconds: number) {
 const hasLogged = (text: string) =>
   expect.poll(() => log.map((words) => words.join(' ')).find((line) => line.includes(text))).toBeTruthy();
 
-/** As an import that has failed leaves it. */
+/** Stores an image like an import whose upload has failed. */
 async function keep(id: string, userId: string) {
   const [upload] = await getPendingUploads(userId);
   const file = { filename: 'a.png', fileSize: 1, mimeType: 'image/png', fileHash: upload?.fileHash ?? null };
@@ -97,7 +97,7 @@ async function keep(id: string, userId: string) {
 test.each([
   [true, []],
   [false, ['local-a']],
-])('what the account has now (%s) need not be here, too', async (cloudSynced, left) => {
+])('after an upload with cloudSynced: %s, the page keeps %j', async (cloudSynced, left) => {
   await queue(['a']);
   await keep('local-a', 'ada');
   passTime(MINUTE);
@@ -116,7 +116,7 @@ async function keepExport(exportId: string, sourceImageId: string) {
   await addPendingExport(exportId, 'user:ada');
 }
 
-test('an export that the account refuses keeps the next ones from nothing', async () => {
+test('an export that the account refuses doesn’t hold up the next ones', async () => {
   await keepExport('export_1', 'up_1');
   await keepExport('export_2', 'up_2');
   takeExport = (id) =>
@@ -128,7 +128,7 @@ test('an export that the account refuses keeps the next ones from nothing', asyn
   expect(await readNote('user:ada', 'pending-exports')).toBe('export_1');
 });
 
-test('an export that the account did not take follows its image there', async () => {
+test('an export is sent once its image has been uploaded', async () => {
   await queue(['a']);
   await keep('local-a', 'ada');
   await keepExport('export_1', 'local-a');
@@ -146,7 +146,7 @@ test('an export that the account did not take follows its image there', async ()
 test.each([
   ['made by this upload', false, ['up_1']],
   ['there before, as another device’s', true, []],
-])('what is deleted while it is on its way is deleted in the account, too: %s', async (_, isThere, expected) => {
+])('deleting an image during its upload deletes only a new copy in the account: %s', async (_, isThere, expected) => {
   await queue(['a']);
   await keep('local-a', 'ada');
   passTime(MINUTE);
@@ -162,7 +162,7 @@ test.each([
   await expect.poll(() => deleted).toEqual(expected);
 });
 
-test('an image that too many others have pushed out of the queue stays in the account', async () => {
+test('an image whose upload was dropped from a full queue stays in the account', async () => {
   await queue(['a']);
   await keep('local-a', 'ada');
   passTime(MINUTE);
@@ -175,7 +175,7 @@ test('an image that too many others have pushed out of the queue stays in the ac
   expect([deleted, await getUploadedImages(9, 'ada')]).toEqual([[], []]);
 });
 
-test('sends all that is due, two at a time, and only what the account lacks', async () => {
+test('uploads all files that are due, two at a time, and only those that the account lacks', async () => {
   await queue(['a', 'b', 'c']);
   await queue(['x'], 'bob');
   await checkAndProcessPendingUploads('ada');
@@ -196,7 +196,7 @@ test.each([
   ['HTTP 500', async () => Response.json({}, { status: 500 })],
   ['Upload failed', async () => new Response('<html>', { status: 502 })],
   ['No network', () => Promise.reject(new TypeError('No network'))],
-])('remembers why the service did not take it: %s', async (reason, answer) => {
+])('stores why the upload failed: %s', async (reason, answer) => {
   await queue(['a']);
   passTime(MINUTE);
   takeUpload = answer;
@@ -205,7 +205,7 @@ test.each([
   expect(onUpdate).not.toHaveBeenCalled();
 });
 
-test('forgets what the service never takes', async () => {
+test('drops a file that the service will never accept', async () => {
   await queue(['a']);
   passTime(MINUTE);
   takeUpload = async () => Response.json({ error: 'No image' }, { status: 415 });

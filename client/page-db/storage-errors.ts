@@ -1,8 +1,8 @@
-/** Why the page's own databases refuse: whoever calls them goes on without a memory, and can say which of these it is. */
+/** Errors of the page's own databases. Callers continue without storage, and can tell the user the reason. */
 
 import { usePageStorageStore } from '@/stores/page-storage';
 
-/** There is no storage at all, as in some private windows, or the browser doesn't open it. */
+/** The browser has no storage, as in some private windows, or fails to open it. */
 export class StorageUnavailableError extends Error {
   override readonly name = 'StorageUnavailableError';
 
@@ -11,16 +11,16 @@ export class StorageUnavailableError extends Error {
   }
 }
 
-/** The disk, or what the browser allows this page, is full. */
+/** Whether the disk or the page's storage quota is full. */
 export const isStorageFull = (error: unknown): boolean =>
   error instanceof DOMException && error.name === 'QuotaExceededError';
 
-/** For those who go on without a memory: that it is full is told to the user, once. */
+/** For callers that continue without storage: if it is full, a notice tells the user. */
 export function noteUnkept(error: unknown): void {
   if (isStorageFull(error)) usePageStorageStore.setState({ isFull: true });
 }
 
-/** Some browsers refuse even to be asked whether they have it. */
+/** In some browsers, even reading the property throws. */
 export function hasObjectDatabase(): boolean {
   try {
     return Boolean(globalThis.indexedDB);

@@ -19,7 +19,7 @@ import { clearPageDatabases } from './testing/clear-page-databases';
 
 vi.mock('./cloud-history-copy', () => ({ syncCloudHistoryToLocal: vi.fn(async () => {}) }));
 
-/** The images that were asked for, in order. */
+/** The ids of the requested images, in order. */
 let asked: string[];
 let answer: (id: string, signal?: AbortSignal | null) => Promise<Response>;
 let managers: SyncManager[];
@@ -59,7 +59,7 @@ const refs = (...ids: string[]) => ids.map((id) => ({ id, url: `/cloud/${id}`, c
 const hang = (_: string, signal?: AbortSignal | null) =>
   new Promise<Response>((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
 
-test('downloads what is missing, the urgent first, and then the history', async () => {
+test('downloads missing images, urgent ones first, and then copies the history', async () => {
   const { manager, events, isComplete } = openTab();
   answer = async (id) => {
     if (id === 'a') await manager.queueDownload('urgent', '/cloud/urgent', { prompt: 'A fox' }, true);
@@ -85,7 +85,7 @@ test('downloads what is missing, the urgent first, and then the history', async 
   expect(syncCloudHistoryToLocal).toHaveBeenCalledTimes(1);
 });
 
-test('tries a failed download again later, three times in all', async () => {
+test('attempts a failing download three times, with pauses', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { manager, events, isComplete } = openTab();
   answer = async () => new Response(null, { status: 404, statusText: 'Not Found' });
@@ -102,7 +102,7 @@ test('tries a failed download again later, three times in all', async () => {
   expect(await getFailedSyncTasks('ada')).toEqual([]);
 });
 
-test('ends with the account, and takes nothing of it into the next', async () => {
+test('stops at the sign-out, and keeps the downloads of different users apart', async () => {
   const { setSession } = useSessionStore.getState();
   setSession(sampleSession('ada'));
   answer = hang;
@@ -126,7 +126,7 @@ test('ends with the account, and takes nothing of it into the next', async () =>
   setSession(null);
 });
 
-test('two tabs share the queue, and take up what a closed one had begun', async () => {
+test('two tabs share the queue, and resume the downloads of a closed tab', async () => {
   const closed = openTab().manager;
   answer = hang;
   await closed.syncFromCloudResults(refs('a', 'b', 'deleted'), 'ada');
@@ -134,7 +134,7 @@ test('two tabs share the queue, and take up what a closed one had begun', async 
   closed.stop();
   await expect.poll(async () => (await getPendingSyncTasks('ada')).length).toBe(3);
   const [begun] = await getPendingSyncTasks('ada');
-  await updateSyncTask(begun?.id ?? '', { status: 'in_progress' }); // as when the page goes without a word
+  await updateSyncTask(begun?.id ?? '', { status: 'in_progress' }); // as after a crash of the page
   await updateAIImageMetadataSyncStatus('a', 'syncing');
   await forgetCloudImage('deleted', 'ai');
 
@@ -145,7 +145,7 @@ test('two tabs share the queue, and take up what a closed one had begun', async 
   expect(asked).toEqual(['a', 'a', 'b']);
 });
 
-test('leaves a connection alone that costs money', async () => {
+test('pauses on a metered connection', async () => {
   const connection = { saveData: true };
   vi.spyOn(navigator, 'connection', 'get').mockReturnValue(connection);
   const { manager, events } = openTab();

@@ -1,6 +1,6 @@
 /**
- * Downloads the account's images into the page's own database, for pages without a host, whenever the page has nothing
- * better to do. The queue is in the database: it outlives the page, and all tabs share it.
+ * Downloads the account's images into the page's own database, for pages without a host, in idle moments. The queue is
+ * stored in the database: it outlives the page, and all tabs share it.
  */
 import { errorMessage } from '@/desktop/shared/data';
 import { createUniqueId } from '@/lib/utils/random-token';
@@ -27,7 +27,7 @@ import {
 } from './materials-db';
 import { isMeteredConnection } from './metered-connection';
 
-/** After the first failed attempt, the second … */
+/** The pauses after the first failed attempt, the second, and so on. */
 export const DOWNLOAD_RETRY_DELAYS_MS = [60_000, 240_000, 960_000] as const;
 const MAX_ATTEMPTS = 3;
 const BATCH_LENGTH = 5;
@@ -36,7 +36,7 @@ const IDLE_TIMEOUT_MS = 5000;
 
 export interface SyncManagerEvent {
   readonly type: 'paused' | 'resumed' | 'progress' | 'complete' | 'error';
-  /** Of AI images only. */
+  /** Counts AI images only. */
   readonly progress: SyncProgressCounts;
   readonly error?: string;
 }
@@ -52,23 +52,22 @@ type Listener = (event: SyncManagerEvent) => void;
 const NOTHING: SyncProgressCounts = { total: 0, pending: 0, syncing: 0, synced: 0, failed: 0 };
 
 export class SyncManager {
-  /** The manager has work, also while it is paused or waits to try again what failed. */
+  /** Set while there is work, even if it is paused or a failed download is due for a retry. */
   #isActive = false;
   #isPaused = false;
   #currentUserId: string | null = null;
   readonly #listeners = new Set<Listener>();
-  /** Ends the work on the queue, with the download that runs. */
+  /** Stops work on the queue, including the download in flight. */
   #downloadAbortController: AbortController | null = null;
   #retryTimeoutId: number | undefined;
   #batchDownloadCount = 0;
   #materialsCompleteTriggered = false;
-  /** The owner for whom downloads were taken up that a closed page had begun. */
+  /** The owner whose interrupted downloads were put back into the queue. */
   #revivedFor: string | null = null;
   #isWorking = false;
-  /** Somebody wants the queue worked who came while it was. */
+  /** Set when another pass over the queue has been requested. */
   #isAskedAgain = false;
 
-  /** Gives what takes the listener off. */
   subscribe(listener: Listener): () => void {
     this.#listeners.add(listener);
     return () => this.#listeners.delete(listener);
@@ -94,7 +93,7 @@ export class SyncManager {
     this.#processDownloadQueue();
   }
 
-  /** What waits stays in the database. */
+  /** Pending downloads stay in the database. */
   stop(): void {
     this.#end();
     console.log('[SyncManager] Sync stopped');
@@ -140,7 +139,7 @@ export class SyncManager {
     if (await this.#queue(UPLOADED_IMAGES, { ...metadata, id, url }, owner, isUrgent)) this.#start(owner);
   }
 
-  /** Queues those that aren't here yet. */
+  /** Queues the images that haven't been downloaded yet. */
   syncFromCloudResults(images: readonly CloudAiImageRef[], userId: string): Promise<void> {
     return this.#recordImages(AI_IMAGES, images, userId);
   }
@@ -149,7 +148,7 @@ export class SyncManager {
     return this.#recordImages(UPLOADED_IMAGES, images, userId);
   }
 
-  /** Tries at once what would have had to wait. */
+  /** Retries failed downloads at once instead of after the usual pause. */
   async retryFailed(): Promise<void> {
     const owner = this.#currentUserId;
     if (!owner) return;
@@ -177,11 +176,11 @@ export class SyncManager {
       if (await this.#queue(kind, image, owner)) isAnyQueued = true;
     }
     await this.#emit('progress');
-    // Not before: an empty queue counts as the end, after which exports without an image are given up.
+    // Starts only now: an empty queue counts as the end of the sync, which gives up exports without an image.
     if (isAnyQueued) this.#start(owner);
   }
 
-  /** Whether it has to be downloaded. */
+  /** Queues a download, unless the image is already stored. Resolves to whether it was queued. */
   async #queue<Ref extends CloudImageRef>(
     kind: CloudImageKind<Ref>,
     image: Ref,
@@ -223,7 +222,7 @@ export class SyncManager {
     this.#processDownloadQueue();
   }
 
-  /** Whoever calls this while the queue is being worked joins that work: there is one download at a time. */
+  /** Works through the queue, one download at a time. A call in the meantime only requests another pass. */
   async #processDownloadQueue(): Promise<void> {
     this.#isAskedAgain = true;
     if (this.#isWorking) return;
@@ -267,7 +266,7 @@ export class SyncManager {
     if (!signal.aborted) await this.#handleEmptyQueue(owner, signal);
   }
 
-  /** Chosen only now: what is urgent may have come while it waited. */
+  /** The task is chosen only now, as an urgent one may have been queued meanwhile. */
   async #executeNextDownload(owner: string, signal: AbortSignal): Promise<void> {
     const [task] = await getPendingSyncTasks(owner);
     if (!task || signal.aborted) return;
@@ -296,7 +295,7 @@ export class SyncManager {
   async #retryFailedTask(owner: string, id: string): Promise<void> {
     if (owner !== this.#currentUserId || !this.#isActive || this.#isPaused) return;
     const failed = await getFailedSyncTasks(owner);
-    // Another tab may have been faster.
+    // Another tab may have retried the task already.
     const task = failed.find((candidate) => candidate.id === id);
     if (task) await putBack(task);
     await this.#emit('progress');
@@ -309,7 +308,7 @@ export class SyncManager {
     if (owner === this.#currentUserId) await this.#emit('complete');
   }
 
-  /** The exports come after the images that they were made of. */
+  /** Copies the exports, which need the images that they were made of. */
   async #onMaterialsSyncComplete(owner: string): Promise<void> {
     if (owner !== this.#currentUserId) return;
     if (this.#materialsCompleteTriggered) {
@@ -345,7 +344,7 @@ export class SyncManager {
     this.#materialsCompleteTriggered = false;
   }
 
-  /** Listeners hear it once the progress is read. */
+  /** Listeners are called once the progress has been read. */
   async #emit(type: SyncManagerEvent['type'], error?: string): Promise<void> {
     if (this.#listeners.size === 0) return;
     const event = { type, progress: await this.#getProgress(), ...(error !== undefined && { error }) };
@@ -360,7 +359,6 @@ export class SyncManager {
 
 export { SyncManager as AISyncManager, SyncManager as MaterialsSyncManager };
 
-/** The page's one. */
 export const syncManager = new SyncManager();
 
 onSessionUserLeave(() => syncManager.stop());

@@ -1,5 +1,5 @@
-// In a browser, an image is shown and worked on before the account has it and gives it an id. What was ordered for it
-// until then is known by its former id, here and at the service.
+// In a browser, images can be used before they are uploaded and get their cloud id. Orders placed until then refer to
+// an image by its former id, both in the page and in the service.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { hashText } from '@/lib/utils/hash-text';
@@ -17,16 +17,16 @@ export async function noteFormerImageId(owner: StorageNamespace, id: string, for
 }
 
 /**
- * The oldest first; several when the same file was brought in again. None when it has always had this one: the host waits
- * for the account's id before it has an image worked on.
+ * Oldest first. There are several when the same file was imported again, and none with a host, which waits for the
+ * cloud id before it places an order for an image.
  */
 export async function findFormerImageIds(owner: StorageNamespace, id: string): Promise<readonly string[]> {
   return getDesktopBridge() ? [] : getFormerIds(await readPairs(owner), id);
 }
 
 /**
- * What an order calls the image with this id or address, before and after the account has it. Without a host, an address
- * may be the whole image.
+ * Returns the name by which orders refer to an image, the same before and after its upload. `source` is an id or an
+ * address; without a host, that may be a data URL with the whole image.
  */
 export async function nameForOrder(owner: StorageNamespace, source: string): Promise<string> {
   if (source.startsWith('data:')) return hashText(source);

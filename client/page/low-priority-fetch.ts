@@ -1,6 +1,6 @@
 import { type UniversalFetchOptions, universalFetch } from '@/desktop/bridge/universal-fetch.page';
 
-/** For background work. The priority counts for requests that the page sends itself, not for those of the host. */
+/** For background work. The priority applies to requests that the page sends itself, not to those of the host. */
 export function lowPriorityFetch(
   input: RequestInfo | URL,
   options: Omit<UniversalFetchOptions, 'priority'> = {},

@@ -1,4 +1,4 @@
-// What one document of the window leaves for the next one. It is read once, and goes with the window.
+// Passes values from one document of a window to the next. Each is read once, or discarded with the window.
 
 export type LeftBehind = 'unsaved-work' | 'agent-image' | 'sign-out';
 
@@ -10,7 +10,7 @@ export function leaveForNextPage(name: LeftBehind, value: unknown): void {
 
 export const isLeftForNextPage = (name: LeftBehind): boolean => sessionStorage.getItem(toKey(name)) !== null;
 
-/** Null when nothing was left. */
+/** Returns null when there is no value. */
 export function takeFromFormerPage(name: LeftBehind): unknown {
   const text = sessionStorage.getItem(toKey(name));
   sessionStorage.removeItem(toKey(name));

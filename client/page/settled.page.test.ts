@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { scheduleAfterPageSettled } from './settled';
 
-test('background work starts when visible images have been still for a while, unless it was cancelled', async () => {
+test('background work starts once visible images have been stable for a while, unless it was cancelled', async () => {
   vi.useFakeTimers();
   const image = document.body.appendChild(new Image(20, 20));
   let isComplete = false;

@@ -1,25 +1,25 @@
-/** Lets background work wait until the page is there: loaded, and its visible images stable. */
+/** Delays background work until the page has loaded and its visible images are stable. */
 
 export interface SettleOptions {
   readonly windowLoadTimeoutMs?: number;
   readonly imageLoadTimeoutMs?: number;
 }
 
-/** Images come and go while the first panels mount. */
+/** Images still change while the first panels mount. */
 const EARLIEST_SETTLE_MS = 1200;
 const IMAGE_WAIT_MS = 1000;
 const POLL_MS = 200;
 
 let settled: Promise<void> | null = null;
 
-/** The whole page shares the wait of the first call. */
+/** All callers share the wait that the first call starts. */
 export function waitForPageSettled(options: SettleOptions = {}): Promise<void> {
   if (typeof document === 'undefined') return Promise.resolve();
   settled ??= settle(options);
   return settled;
 }
 
-/** Runs the callback in an idle moment after the page has settled. Gives what cancels it. */
+/** Runs the callback in an idle moment after the page has settled. Returns a function that cancels it. */
 export function scheduleAfterPageSettled(
   callback: () => void,
   { idleTimeoutMs = 5000, ...options }: SettleOptions & { readonly idleTimeoutMs?: number } = {},

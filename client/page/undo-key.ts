@@ -1,6 +1,6 @@
 import { getKeyName } from '@/desktop/bridge/client.page';
 
-/** What a key asks of a history while Ctrl or Command is held. */
+/** Reads the undo or redo command of a key event. Callers check that Ctrl or Command is held. */
 export function readUndoKey(event: KeyboardEvent): 'undo' | 'redo' | null {
   if (event.altKey) return null;
   switch (getKeyName(event)) {

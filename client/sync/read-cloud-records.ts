@@ -1,4 +1,4 @@
-/** What the service's lists say about materials and exports, checked where it comes in. */
+/** Parses the materials and exports in the service's lists. */
 
 import type { ExportSelection } from '@/desktop/shared/editor-records';
 import type { CloudMaterialKind, GenerationMeta, MaterialDetails } from '@/desktop/shared/materials';
@@ -32,15 +32,15 @@ export interface CloudHistoryRecord extends ExportSelection {
   readonly previewImage: string | null;
   readonly createdAt: number | null;
   readonly processingOptions: ProcessingOptions;
-  /** Older entries don't say which sizes were exported. */
+  /** False for older entries, which don't include the exported sizes. */
   readonly hasSizes: boolean;
   readonly sourceImageId: string | null;
   readonly aiGeneratedImageId: string | null;
-  /** False once its image was deleted from the cloud. */
+  /** False once the image was deleted from the cloud. */
   readonly hasImage: boolean;
 }
 
-/** Null when it can't be told which image it is. */
+/** Returns null when the image's id, kind or address is missing. */
 export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
   if (!isRecord(value)) return null;
   const { id, type, imageUrl } = value;

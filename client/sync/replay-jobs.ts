@@ -1,4 +1,4 @@
-/** Tells the cloud what the user has deleted, renamed or edited on this device. */
+/** Sends the deletions, renames and edits that the user has made on this device to the cloud. */
 import type { DesktopSyncJob } from '@/desktop/shared/sync';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { isRecord } from '@/lib/utils/records';
@@ -12,13 +12,13 @@ type Replay = (run: SyncRun, id: string, payload: Payload) => Promise<void>;
 const MOST_JOBS = 500;
 
 let sentEdits = 0;
-/** How many edits the cloud has got from this page: an answer that was asked for before the latest may not know it. */
+/** The number of edits that this page has sent. If it changes during a request, the response may be outdated. */
 export const countSentEdits = (): number => sentEdits;
 
-/** The passes try them again by themselves. */
+/** Failed downloads and uploads, which the passes retry by themselves. */
 const TRANSFERS: ReadonlySet<string> = new Set(Object.values(IMPORT_JOBS));
 
-/** They stay as marks, so that the cloud's copy never comes back. */
+/** Kept as marks after they are sent, so that the cloud's copy is never imported again. */
 const DELETIONS: ReadonlySet<string> = new Set(['material-delete', 'history-delete']);
 
 const REPLAYS: Readonly<Record<string, Replay>> = {
@@ -45,7 +45,7 @@ const REPLAYS: Readonly<Record<string, Replay>> = {
   },
 };
 
-/** Each once, also those that are recorded meanwhile: whoever asked for another run relies on it. */
+/** Sends each edit once, including those recorded meanwhile, as callers of `startFullSync` rely on it. */
 export async function replayEdits(run: SyncRun): Promise<void> {
   const isUntried = ({ id, kind, updatedAt }: DesktopSyncJob) =>
     !TRANSFERS.has(kind) && run.failedJobs.get(id) !== updatedAt;
@@ -65,19 +65,19 @@ async function replay(run: SyncRun, job: DesktopSyncJob): Promise<void> {
   try {
     await REPLAYS[kind]?.(run, remoteId ?? '', isRecord(payload) ? payload : {});
     await run.assertActive();
-    sentEdits += 1; // before the host forgets the edit
+    sentEdits += 1; // before the host deletes the edit
     if (DELETIONS.has(kind)) await run.recordJob({ kind, remoteId, status: 'completed', payload });
-    // Another name or edit has replaced the payload meanwhile: the job is a new one.
+    // If a newer name or edit has replaced the payload meanwhile, the job is kept.
     else await run.bridge.sync.deleteJob(id, { expectedNamespace: run.namespace, expectedPayload: payload });
   } catch {
     await run.assertActive();
-    // Without a payload, so that a newer one stays.
+    // Sends no payload, as that could replace a newer one.
     const failed = await run.bridge.sync.markJobFailed(id);
     if (failed) run.failedJobs.set(id, failed.updatedAt);
   }
 }
 
-/** What is gone there needs no edit any more. */
+/** Accepts a 404: an item that the cloud doesn't have needs no edit. */
 async function request(response: Promise<Response>, what: string): Promise<void> {
   const { ok, status } = await response;
   if (!ok && status !== 404) throw new Error(`${what} sync failed: HTTP ${status}`);

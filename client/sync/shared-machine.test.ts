@@ -1,4 +1,4 @@
-// A family shares one machine. One of them keeps her pictures to it.
+// Several users share one machine, and one of them has turned off cloud sync.
 import { afterEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
@@ -21,7 +21,7 @@ async function signInAs(machine: Device, email: string) {
   machine.page.enter();
 }
 
-/** Breaks the connection at one request to the service. Gives what ends it, and says how many there were. */
+/** Makes one request to the service fail. Returns a function that stops this and returns the number of requests. */
 function breakRequest(broken: number) {
   const { fetch } = globalThis;
   let count = 0;
@@ -35,7 +35,7 @@ function breakRequest(broken: number) {
   };
 }
 
-test('no picture leaves that should not, whatever the service does at a sign-in, and all others arrive', async () => {
+test('all permitted images, and no others, are uploaded, whichever request fails after a sign-in', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   const stored = stubLocalStorage();
@@ -58,7 +58,7 @@ test('no picture leaves that should not, whatever the service does at a sign-in,
   let isOver = false;
   for (let broken = -1; !isOver; broken++) {
     const counts = [await visit(EMPTY, broken)];
-    // Now and then it is a machine that has never heard of her choice.
+    // In every second round, the machine has no stored copy of the user's choice.
     if (broken % 2 === 0) stored.clear();
     counts.push(await visit(FREE, broken));
     isOver = counts.every((count) => count <= broken);
@@ -74,7 +74,7 @@ test('no picture leaves that should not, whatever the service does at a sign-in,
   expect(await askCloud(service, FREE)).toMatchObject({ images: ['diary 1', 'diary 2'], exports: ['First'] });
 });
 
-test('what is switched off on one machine ends the copies of another that runs', async () => {
+test('turning off cloud sync on one machine stops the uploads of another that is running', async () => {
   stubLocalStorage();
   const machine = await Device.start(service, FREE);
   await machine.importImage('first');
@@ -86,7 +86,7 @@ test('what is switched off on one machine ends the copies of another that runs',
   expect((await askCloud(service)).images).toEqual(['first']);
 });
 
-test('what is switched off while the host renews a session ends the copy that waits for it', async () => {
+test('turning off cloud sync while the host renews the session stops the upload that waits for it', async () => {
   stubLocalStorage();
   const machine = await Device.start(service, FREE);
   machine.page.enter();

@@ -1,4 +1,4 @@
-/** Exports on their way between this device's history and that of the cloud account. */
+/** Syncs exports between this device's history and that of the cloud account. */
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
@@ -16,7 +16,7 @@ import type { SyncRun } from './sync-run';
 
 export async function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
   const names = await run.bridge.sync.listHistoryNames();
-  // In the cloud, nothing else of an export ever changes.
+  // The name is the only part of an export that can change in the cloud.
   const findKnown = async (values: readonly unknown[]) => {
     const records = values.filter(isRecord).map(({ id, displayName }) => [toText(id), toText(displayName)] as const);
     return records.flatMap(([id, name]) => (names[id] === name ? id : []));
@@ -44,7 +44,7 @@ export async function syncLocalHistoryToCloud(
   return sendLocalItems(run, progress, 'history', ids, (id) => createCloudHistoryEntry(run, id));
 }
 
-/** What was deleted before its cloud id was known is deleted there, too. */
+/** If the entry was deleted before its cloud id was known, also has it deleted in the cloud. */
 async function isDeletedHere(run: SyncRun, { id, exportId }: CloudHistoryRecord): Promise<boolean> {
   const { sync } = run.bridge;
   if (await sync.isRemoteDeleted('history-delete', id)) return true;
@@ -53,7 +53,7 @@ async function isDeletedHere(run: SyncRun, { id, exportId }: CloudHistoryRecord)
   return true;
 }
 
-/** The cloud may not know yet. */
+/** The deletion may not have reached the cloud yet. */
 async function isImageDeletedHere(
   { bridge }: SyncRun,
   { aiGeneratedImageId, sourceImageId }: CloudHistoryRecord,
@@ -71,7 +71,7 @@ async function findHistoryMaterial(
   return (await find(aiGeneratedImageId)) || (await find(sourceImageId)) || null;
 }
 
-/** False when the entry may not leave this device, has no image there, or is gone. */
+/** Resolves to false when the entry was deleted, may not leave this device, or has no image in the cloud. */
 async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolean> {
   const entry = await run.bridge.history.restore(id);
   if (entry?.remoteId) return true;
@@ -103,7 +103,7 @@ async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolea
   return true;
 }
 
-/** An entry names its images by their cloud ids: those that have none yet are sent first. */
+/** Uploads images that aren't in the cloud yet, as entries there refer to images by their cloud ids. */
 async function syncSnapshotMaterialsForCloud(run: SyncRun, snapshot: DesktopEditorSnapshot): Promise<CloudImageIds> {
   const source = await upload(run, snapshot.currentSourceImageId);
   const ai = await upload(run, snapshot.currentAiImageId);
@@ -113,7 +113,7 @@ async function syncSnapshotMaterialsForCloud(run: SyncRun, snapshot: DesktopEdit
   return { sourceImageId: uploaded?.remoteId ?? null, aiGeneratedImageId: made?.remoteId ?? null };
 }
 
-/** Snapshots hold local or cloud ids. */
+/** Accepts local and cloud ids, as snapshots contain both. */
 async function upload(run: SyncRun, id: string | null): Promise<DesktopMaterial | null> {
   if (!id) return null;
   const material = (await findMaterial(id)) ?? (await run.bridge.sync.getMaterialByRemoteId(id));

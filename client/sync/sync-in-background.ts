@@ -1,6 +1,6 @@
 import { desktopCloudSyncManager } from './cloud-sync-manager';
 
-/** Beside the work: what was changed here reaches the cloud when it can. */
+/** Starts a sync without waiting for it. If it fails, a later one sends the change. */
 export function syncInBackground(): void {
   desktopCloudSyncManager
     .startFullSync()

@@ -1,4 +1,4 @@
-/** Materials on their way between this device and the cloud account. */
+/** Syncs materials between this device and the cloud account. */
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
 import { DEVICE_KINDS } from '@/lib/materials/kinds';
 import { ImageGoneError } from '../materials/fetch-image';
@@ -10,11 +10,11 @@ import { type CloudMaterialRecord, parseCloudMaterial } from './read-cloud-recor
 import { sendLocalItems, takeInCloudRecords } from './sync-passes';
 import type { SyncRun } from './sync-run';
 
-/** A whole library at once would hold up the page. */
+/** Listing a whole library at once would block the page. */
 const LIST_LENGTH = 500;
 
 export function syncMaterials(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
-  // Brings them up to date, too.
+  // Also applies the account's changes to them.
   const findKnown = (values: readonly unknown[]) => {
     const records = values.map(parseCloudMaterial).filter((record) => record !== null);
     return run.bridge.sync.updateRemoteMaterials(records.map((record) => describeCloudMaterial(run, record)));
@@ -42,7 +42,7 @@ export async function syncLocalMaterialsToCloud(
   return result;
 }
 
-/** False when the image may not leave this device, or is no longer there. */
+/** Resolves to false when the image was deleted, may not leave this device, or wasn't stored by the service. */
 async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
   const material = await findMaterial(id);
   if (!material || (DEVICE_KINDS[material.kind].isPrivate && !(await run.askChoice()))) return false;
@@ -50,7 +50,7 @@ async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
   return remoteId !== null;
 }
 
-/** Images that were deleted here stay away. */
+/** Skips images that were deleted on this device. */
 async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): Promise<void> {
   const described = describeCloudMaterial(run, record);
   const nameWhenNew = record.generationMeta?.userDescription || record.prompt;
@@ -58,7 +58,7 @@ async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): P
     importRemoteUrlToDesktopMaterial({ ...described, fileName: described.originalName, nameWhenNew }),
   );
   await imported.catch(async (error: unknown) => {
-    // The host has refused it, also as a late sheet of an icon set that is gone.
+    // The host refuses deleted images, and late sheets of deleted icon sets.
     if (!(await run.bridge.sync.isRemoteDeleted('material-delete', record.id))) throw error;
   });
 }
@@ -73,7 +73,7 @@ const describeCloudMaterial = ({ namespace }: SyncRun, record: CloudMaterialReco
 });
 
 function cloudMaterialFileName({ id, filename, displayName, prompt, mimeType }: CloudMaterialRecord): string {
-  // "image/svg+xml" is kept as ".svg".
+  // "image/svg+xml" becomes ".svg".
   const extension = /\/([^+;]+)/.exec(mimeType ?? '')?.[1] ?? 'png';
   return filename ?? `${displayName ?? prompt ?? id}.${extension}`;
 }

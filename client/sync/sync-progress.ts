@@ -1,4 +1,4 @@
-/** How far the cloud sync has come, as it is stored and shown. */
+/** The progress of the cloud sync, as it is stored and shown. */
 import type { DesktopSyncProgress, SyncCounts, SyncPhase } from '@/desktop/shared/sync';
 
 export interface SyncEligibility {
@@ -10,7 +10,7 @@ export interface DesktopSyncEvent {
   readonly type: 'state' | 'complete' | 'error';
   readonly state: DesktopSyncProgress;
   readonly eligibility?: SyncEligibility;
-  /** The message, only with the type "error". */
+  /** The message. Set only for the type "error". */
   readonly error?: string;
 }
 

@@ -1,4 +1,4 @@
-// What goes wrong between one device, another and the service, and comes right by itself.
+// Conflicts and failures between two devices and the service, which the sync resolves by itself.
 import { afterEach, expect, test, vi } from 'vitest';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { openTestService } from '@/service/testing/test-service';
@@ -17,7 +17,7 @@ afterEach(async () => {
 
 const countDeletions = () => service.requests().filter(({ method }) => method === 'DELETE').length;
 
-test('a picture that is deleted after a lost answer stays deleted, everywhere; equal ones of other times stay', async () => {
+test('an image deleted after its upload’s response was lost stays deleted, but can be imported again', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const [desk, laptop] = [await Device.start(service), await Device.start(service)];
   desk.page.enter();
@@ -37,7 +37,7 @@ test('a picture that is deleted after a lost answer stays deleted, everywhere; e
   await laptop.sync();
   expect(await laptop.names()).toEqual([]);
 
-  // Ten minutes later, another device has the same picture.
+  // Ten minutes later, another device imports the same picture.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
   await laptop.importImage('boat');
   await laptop.sync();
@@ -45,7 +45,7 @@ test('a picture that is deleted after a lost answer stays deleted, everywhere; e
   expect([await desk.names(), (await askCloud(service)).images]).toEqual([['boat'], ['boat']]);
 });
 
-test('a deletion that the service knows nothing of is told once', async () => {
+test('a deletion of an image that the service no longer has is sent once', async () => {
   const desk = await Device.start(service, EMPTY);
   await desk.sync();
   const [first] = await desk.bridge.materials.list();
@@ -57,7 +57,7 @@ test('a deletion that the service knows nothing of is told once', async () => {
   expect(countDeletions()).toBe(told + 1);
 });
 
-test('a name that is given while the former one is being sent is sent, too', async () => {
+test('a second rename is sent, too, when it happens while the first is being sent', async () => {
   const desk = await Device.start(service);
   const boat = await desk.importImage('boat');
   await desk.sync();
@@ -80,7 +80,7 @@ test('hundreds of deletions reach the cloud in one run', async () => {
   expect(await desk.bridge.sync.listJobs('failed')).toEqual([]);
 });
 
-test('a picture that a deletion moves to an earlier page of the list arrives in the same run', async () => {
+test('an image that a deletion moves to an earlier page of the list arrives in the same run', async () => {
   const [desk, laptop] = [await Device.start(service, EMPTY), await Device.start(service, EMPTY)];
   for (let index = 0; index < 52; index++) await desk.importImage(`boat ${index}`);
   await desk.sync();
@@ -98,7 +98,7 @@ test('a picture that a deletion moves to an earlier page of the list arrives in 
   expect(arrived).toEqual(expect.arrayContaining(await listIds()));
 });
 
-test('an export whose picture is gone everywhere, and a picture without its bytes, are no failures', async () => {
+test('exports whose image was deleted, and images without a file, are skipped and not counted as failed', async () => {
   const [desk, laptop] = [await Device.start(service), await Device.start(service)];
   const boat = await desk.importImage('boat');
   await desk.importImage('tree');
@@ -128,7 +128,7 @@ test('an export whose picture is gone everywhere, and a picture without its byte
   expect(await laptop.bridge.sync.listJobs('')).toEqual([]);
 });
 
-test('an export finds its image again that came back after a repair', async () => {
+test('an export is linked again to its image after a repair of the database', async () => {
   const desk = await Device.start(service);
   await desk.exportIcons(await desk.importImage('boat'));
   await desk.sync();
@@ -138,7 +138,7 @@ test('an export finds its image again that came back after a repair', async () =
   expect(await desk.bridge.history.list()).toMatchObject([{ snapshot: { currentSourceImageId: boat?.id } }]);
 });
 
-test('a run that failed is repeated three times, then it rests; "Pause" ends the wait', async () => {
+test('a failed run is repeated three times, unless the sync is paused', async () => {
   const desk = await Device.start(service);
   desk.page.enter();
   const path = '/api/materials/all';
@@ -161,7 +161,7 @@ test('a run that failed is repeated three times, then it rests; "Pause" ends the
       if (next) expect(setTimer).toHaveBeenCalledWith(expect.any(Function), next * 1000);
     });
   }
-  setTimer.mockRestore(); // the clock is put back later
+  setTimer.mockRestore(); // `afterEach` restores the real timers
   const all = runs();
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(runs()).toBe(all);
@@ -172,7 +172,7 @@ test('a run that failed is repeated three times, then it rests; "Pause" ends the
   expect(runs()).toBe(paused);
 });
 
-test('who signs in again gets another sync', async () => {
+test('a new sign-in by the same user starts another sync', async () => {
   const desk = await Device.start(service, FREE);
   desk.page.enter();
   const path = '/api/materials/all';

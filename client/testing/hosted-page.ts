@@ -1,4 +1,4 @@
-// Page code without a browser, but with a real host behind its bridge. Somebody is signed in at the stand-in service.
+// Runs page code without a browser, but with a real host and the stand-in service, where a user is signed in.
 import { vi } from 'vitest';
 import { createBridge } from '@/desktop/bridge/create-bridge.page';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
@@ -13,18 +13,18 @@ import { desktopStatusToSession } from '../account/desktop-session';
 export interface HostedPage {
   readonly host: DesktopHost;
   readonly bridge: DesktopBridge;
-  /** Page code works with this host from now on. */
+  /** Makes page code use this host. */
   enter(): void;
 }
 
-/** `endTestHosts` and `vi.unstubAllGlobals` end it. */
+/** Clean up with `endTestHosts` and `vi.unstubAllGlobals`. */
 export async function openHostedPage(service: Service, email?: string): Promise<DesktopHost> {
   const { host, enter } = await startHostedPage(service, email);
   enter();
   return host;
 }
 
-/** One of several devices. Nobody is signed in there without an address. */
+/** For tests with several devices. When `email` is null, the device has no signed-in user. */
 export async function startHostedPage(
   service: Service,
   email: string | null = 'pro@glimbra.example',
@@ -46,7 +46,7 @@ export async function startHostedPage(
   return { host, bridge, enter };
 }
 
-/** As if it had been done before the start. */
+/** Signs a user in, as if that had happened before the start. */
 export async function signIn({ store }: DesktopHost, { origin }: Service, email: string): Promise<void> {
   const client = new TestClient(origin);
   const { body } = await client.signIn(email);
@@ -56,7 +56,7 @@ export async function signIn({ store }: DesktopHost, { origin }: Service, email:
   store?.setDeviceCredential({ deviceId: client.deviceId, credential: client.credential, expiresAt: null });
 }
 
-/** Gives what the page stores, to look into. `vi.unstubAllGlobals` takes it away. */
+/** Returns the stored entries for inspection. `vi.unstubAllGlobals` removes the stub. */
 export function stubLocalStorage(): Map<string, string> {
   const stored = new Map<string, string>();
   vi.stubGlobal('localStorage', {
@@ -70,8 +70,8 @@ export function stubLocalStorage(): Map<string, string> {
 const globalFetch = globalThis.fetch;
 
 /**
- * What the page's own modules expect of a browser. It stays after a test, for what that has begun and not awaited: such
- * work finds no host any more and ends, as in a page.
+ * The browser globals that page modules expect. They remain after a test for work that it started but didn't await:
+ * such work finds no host and ends, as in a page.
  */
 const events = new EventTarget();
 Object.assign(globalThis, {
@@ -84,7 +84,7 @@ Object.assign(globalThis, {
 
 function stubPage({ schemeHandlers }: FakeShell): void {
   vi.stubGlobal('navigator', { onLine: true });
-  // The page's server gives it the images of the host.
+  // The page's server also serves the images of the host.
   vi.stubGlobal('fetch', async (input: string | URL | Request, options?: RequestInit) => {
     const [, path] = /^\/glimbra-local\/(.+)/.exec(String(input)) ?? [];
     const answer = schemeHandlers.get('glimbra-local');
@@ -95,7 +95,7 @@ function stubPage({ schemeHandlers }: FakeShell): void {
 
 type Call = (channel: string, message: unknown) => Promise<unknown>;
 
-/** Whatever crosses is copied, as on its real way. */
+/** Messages are cloned, as by the real transport. */
 function connect({ page }: FakeWindow, call: Call): Parameters<typeof createBridge>[0] {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const record = page.send.bind(page);

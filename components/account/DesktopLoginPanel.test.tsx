@@ -37,10 +37,10 @@ beforeEach(() => {
   onStatusChange.mockClear();
 });
 
-test('while the browser is open the panel waits, until the host tells how it ended', async () => {
+test('waits while the browser is open, until the host reports the outcome', async () => {
   const host = await start();
   await signIn.click();
-  await waiting.click(); // the user has closed the browser's page
+  await waiting.click(); // as after closing the browser's tab
   await vi.waitFor(() => expect(host.calls('app.signInWithGlimbra')).toHaveLength(2));
   await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeEnabled();
   host.send('app.onSignInFailed', 'Desktop browser sign in was CANCELED');
@@ -60,7 +60,7 @@ test('while the browser is open the panel waits, until the host tells how it end
   expect(onStatusChange).toHaveBeenLastCalledWith(status);
 });
 
-test('until the browser is open it can’t be opened again, but the user can go on without it', async () => {
+test('while the browser is starting, the user can’t sign in again, but can continue as a guest', async () => {
   const host = await start();
   const opened = Promise.withResolvers<DesktopStatus>();
   host.answer('app.signInWithGlimbra', () => opened.promise);
@@ -71,7 +71,7 @@ test('until the browser is open it can’t be opened again, but the user can go 
   await expect.element(waiting).toBeEnabled();
 });
 
-test('without the service the user learns so, and the web site opens in the browser', async () => {
+test('tells the user that the service can’t be reached, and opens links in the browser', async () => {
   const host = await start();
   host.answer('app.signInWithGlimbra', () => Promise.reject(new TypeError('fetch failed')));
   await signIn.click();

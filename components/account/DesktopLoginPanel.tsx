@@ -6,7 +6,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopPlatform, DesktopStatus } from '@/desktop/shared/status';
 
 export interface DesktopLoginPanelProps {
-  /** Unknown when the host gave no status. */
+  /** Absent when the host gave no status. */
   readonly desktopPlatform?: DesktopPlatform;
   readonly onStatusChange: (status: DesktopStatus) => void;
 }
@@ -17,7 +17,7 @@ const LINKS = [
   { label: 'Terms of Service', path: '/terms-of-service' },
 ] as const;
 
-/** What a newcomer sees first: sign in by the browser, or go on without an account. */
+/** The first screen for new users: sign in through the browser, or continue without an account. */
 export function DesktopLoginPanel({ desktopPlatform, onStatusChange }: DesktopLoginPanelProps) {
   const { phase, signIn } = useBrowserSignIn({
     onStatusChange,

@@ -3,13 +3,13 @@ import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 
 interface LoadFailureProps {
-  /** Without it, that there is no connection. */
+  /** Defaults to the message that there is no connection. */
   readonly text?: string;
   readonly onRetry: () => void;
   readonly className?: string;
 }
 
-/** Stands in place of what could not be loaded. */
+/** Replaces content that could not be loaded. */
 export function LoadFailure({ text, onRetry, className }: LoadFailureProps) {
   const { errors } = useLanguage().t;
   return (

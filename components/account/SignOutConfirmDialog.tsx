@@ -17,7 +17,7 @@ export interface SignOutConfirmDialogProps {
   readonly onConfirm: () => void;
 }
 
-/** Asks before a sign-out takes something out of the editor that nobody keeps. */
+/** Asks for confirmation before a sign-out that would discard unsaved work in the editor. */
 export function SignOutConfirmDialog({ open, onOpenChange, onConfirm }: SignOutConfirmDialogProps) {
   const { auth, common } = useLanguage().t;
   return (

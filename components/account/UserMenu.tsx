@@ -20,14 +20,14 @@ import type { PageUser } from '@/stores/session';
 export interface UserMenuProps {
   readonly user: Pick<PageUser, 'name' | 'email' | 'emailVerified'>;
   readonly onSignOut: () => void;
-  /** An entry is shown only when it leads somewhere. */
+  /** Entries without a callback are hidden. */
   readonly onOpenUserSettings?: () => void;
   readonly onOpenCreditsDialog?: () => void;
   readonly onOpenTopup?: () => void;
   readonly onOpenInvitationDialog?: () => void;
 }
 
-/** The account in the header: who is signed in, the credits, and what can be done with both. */
+/** The account menu in the header: the signed-in user, the credit balance, and the actions for both. */
 export function UserMenu({
   user,
   onSignOut,

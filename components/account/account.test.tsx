@@ -49,7 +49,7 @@ test.each([
   [0, '0.00'],
 ])('%d units are %s credits', (units, text) => expect(formatCreditUnits(units)).toBe(text));
 
-test('a key leaves the address without a new entry in the history', () => {
+test('removes a parameter from the address without a new history entry', () => {
   const before = location.pathname + location.search;
   history.replaceState({}, '', `${location.pathname}?ref=1&credits_success=true#end`);
   const replace = vi.spyOn(history, 'replaceState');
@@ -62,7 +62,7 @@ test('a key leaves the address without a new entry in the history', () => {
   history.replaceState({}, '', before);
 });
 
-test('panels hear of the sign-out until they stop listening', () => {
+test('notifies listeners of a sign-out until they unsubscribe', () => {
   const listener = vi.fn();
   const stop = onUserSignOut(listener);
   dispatchUserSignOut();
@@ -72,7 +72,7 @@ test('panels hear of the sign-out until they stop listening', () => {
   expect(isAgentModeEnabled('desktop')).toBe(false);
 });
 
-test('the plan is asked for once for each user, and again when the window comes to the front', async () => {
+test('loads the plan once per user, and again when the window gets the focus', async () => {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': sampleAnswer({ subscription: { tier: 100, status: 'active' } }),
@@ -90,7 +90,7 @@ test('the plan is asked for once for each user, and again when the window comes 
   await vi.waitFor(() => expect(plan()).toMatchObject({ subscription: null, lastFetchedUserId: null }));
 });
 
-test('credits that were bought in the browser show when the window comes to the front', async () => {
+test('shows credits bought in the browser once the window gets the focus', async () => {
   installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': sampleAnswer({ credits: 24_000 }),
@@ -102,7 +102,7 @@ test('credits that were bought in the browser show when the window comes to the 
   await expect.poll(() => useCreditsStore.getState().balance).toBe(24_000);
 });
 
-test('the account menu shows who is signed in and what is left', async () => {
+test('the account menu shows the user’s name and remaining credits', async () => {
   installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': sampleAnswer({ credits: 0 }),

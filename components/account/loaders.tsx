@@ -1,13 +1,13 @@
-/** What the shells mount to keep the page's stores filled. None of them shows anything. */
+/** Components that the shells mount to keep the page's stores up to date, and to show the result of a purchase. */
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { URL_PARAM_KEYS } from '@/client/account/url-params';
 import { useCreditsStore } from '@/stores/credits';
 import { useIsSessionLoading, useSessionUserId } from '@/stores/session';
 import { useSubscriptionStore } from '@/stores/subscription';
-import './credits/popup-payment'; // its messages may come before any dialog is opened
+import './credits/popup-payment'; // its messages may arrive before any dialog is opened
 import { CreditsSuccessDialog } from './on-demand';
 
-/** Follows the signed-in user's plan. */
+/** Keeps the signed-in user's plan up to date. */
 export function SubscriptionLoader() {
   const userId = useSessionUserId();
   const isSessionLoading = useIsSessionLoading();
@@ -27,13 +27,13 @@ export function SubscriptionLoader() {
   return null;
 }
 
-/** Follows the signed-in user's credits. */
+/** Keeps the signed-in user's credit balance up to date. */
 export function ShellStoreLoader() {
   useReturn(useSessionUserId(), (id) => void useCreditsStore.getState().fetchBalance(id));
   return null;
 }
 
-/** Something may have been bought in the browser meanwhile. */
+/** Refreshes when the user returns to the window, as something may have been bought in the browser. */
 function useReturn(userId: string | null, refresh: (userId: string) => void): void {
   const handleReturn = useEffectEvent(() => {
     if (userId && document.visibilityState === 'visible') refresh(userId);
@@ -48,7 +48,7 @@ function useReturn(userId: string | null, refresh: (userId: string) => void): vo
   }, []);
 }
 
-/** Tells how a purchase went when the page's address names one. The dialog stays, closed, after its first opening. */
+/** Shows the result of a purchase named in the page's address. The dialog stays mounted after its first opening. */
 export function CreditsSuccessDialogMount() {
   const [isNeeded, setNeeded] = useState(hasPurchase);
   useEffect(() => {

@@ -1,4 +1,4 @@
-/** What is loaded when it is first shown. */
+/** Components whose code is loaded when they are first shown. */
 import { dialogOnDemand } from '@/components/ui';
 
 export const SignOutConfirmDialog = dialogOnDemand(

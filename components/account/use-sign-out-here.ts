@@ -4,7 +4,7 @@ import { useLanguage } from '@/i18n';
 import { describeError } from '@/lib/utils/describe-error';
 import { toast } from '@/stores/toast';
 
-/** Signs out on this device. False when that failed, which the user has been told by then. */
+/** Signs out on this device. Resolves to false when that failed, after showing the error to the user. */
 export function useSignOutHere(): () => Promise<boolean> {
   const title = useLanguage().t.auth.signOut;
   return useCallback(async () => {

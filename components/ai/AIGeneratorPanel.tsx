@@ -21,7 +21,7 @@ export interface AIGeneratorPanelProps extends AiResultsOptions, Pick<ResultsPan
   readonly onOpenCreditsDialog: () => void;
 }
 
-/** The dock in which icons are made from words. */
+/** The dock in which users generate icons from a description. */
 export function AIGeneratorPanel({
   onImageGenerated,
   disabled,

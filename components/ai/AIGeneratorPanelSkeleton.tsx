@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { Skeleton } from '@/components/ui';
 import { getMaterialGridLayout, MATERIAL_GRID_DEFAULTS, MATERIAL_GRID_GAP } from './result-grid';
 
-/** Stands in the generator's place while its code is loaded. */
+/** The placeholder for the generator while its code is loaded. */
 export function AIGeneratorPanelSkeleton() {
   return (
     <div

@@ -8,7 +8,7 @@ interface EmailNoticeProps {
   };
 }
 
-/** In place of a price, for who hasn't verified their address. */
+/** Shown in place of a price until the user has verified their email address. */
 export function EmailNotice({ texts }: EmailNoticeProps) {
   return (
     <div className="flex w-66 gap-2.5">

@@ -10,11 +10,11 @@ interface FadingErrorProps {
   readonly onClear: () => void;
 }
 
-/** Why nothing was made. It goes by itself. */
+/** An error message that disappears after a few seconds. */
 export function FadingError({ error, onClear }: FadingErrorProps) {
   const { close } = useLanguage().t.common;
   const clear = useStableCallback(onClear);
-  // Another error begins the time anew.
+  // A new error restarts the timer.
   useEffect(() => {
     const timer = setTimeout(clear, SHOWN_MS);
     return () => clearTimeout(timer);

@@ -12,7 +12,7 @@ const SMALLEST_CELL = 88;
 /** In narrow areas another column is worth more than larger pictures. */
 const NARROW_AREA = { width: 400, smallestCell: 80 };
 
-/** As many columns as fit, and as wide as they can be. */
+/** Returns as many columns as fit, as wide as possible. */
 export function getMaterialGridLayout(width: number): MaterialGridLayout {
   const smallestCell = width < NARROW_AREA.width ? NARROW_AREA.smallestCell : SMALLEST_CELL;
   const columns = Math.max(1, Math.floor((width + MATERIAL_GRID_GAP) / (smallestCell + MATERIAL_GRID_GAP)));

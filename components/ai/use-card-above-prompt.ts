@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 
-/** A card that opens over a button at the foot of a prompt, above all of it: nobody wants to lose sight of the text now. */
+/** Places the hover card of a button in a prompt above the whole prompt, so that the text stays visible. */
 export function useCardAbovePrompt() {
   const trigger = useRef<HTMLSpanElement>(null);
   const [isHovered, setIsHovered] = useState(false);

@@ -64,13 +64,13 @@ async function start(answers: FakeAnswers = {}) {
   return {
     host,
     screen,
-    /** Null: not built yet. */
+    /** Null until the workspace has been rendered. */
     isShown: (name: string) => (pane(name)?.childElementCount ? !pane(name)?.hidden : null),
     button: (name: string) => screen.getByRole('button', { name, exact: true }),
   };
 }
 
-test('each workspace is built on its first visit and keeps its state; the way back works', async () => {
+test('each workspace is rendered on its first visit, and keeps its state when the user returns', async () => {
   history.replaceState(null, '', '?workspace=iconset&other=1');
   const { button, isShown, screen } = await start();
   expect([isShown('app-icon'), isShown('iconset')]).toEqual([null, true]);
@@ -91,7 +91,7 @@ test('each workspace is built on its first visit and keeps its state; the way ba
   const click = new MouseEvent('click', { bubbles: true });
   flushSync(() => button('App icon').element().dispatchEvent(click));
   expect(isShown('app-icon')).toBe(true);
-  expect(opened?.getAnimations()).toEqual([]); // it doesn't open once more
+  expect(opened?.getAnimations()).toEqual([]); // its opening animation isn't repeated
   expect(document.querySelector('[data-preset=flutter]')).toBe(panel);
 
   const steps = history.length;
@@ -100,7 +100,7 @@ test('each workspace is built on its first visit and keeps its state; the way ba
   expect([location.search, history.length]).toEqual(['?other=1&workspace=iconset&iconset=mat_1', steps]);
 });
 
-test('on the other side the style editor begins anew', async () => {
+test('the style editor is reset when it moves to the other side', async () => {
   const { button, screen } = await start();
   editor().addUploadedImage({ id: 'mat_1', file: null, preview: '/logo.png' });
   await button('Enable Shadow').click();
@@ -111,7 +111,7 @@ test('on the other side the style editor begins anew', async () => {
   await expect.element(blur).not.toBeInTheDocument();
 });
 
-test('while icon sets are shown, the editor takes neither keys nor files, and no file replaces the page', async () => {
+test('while icon sets are shown, the editor ignores keys and files, and no dropped file replaces the page', async () => {
   const { button, host } = await start();
   editor().updateIconScale(80);
   await new Promise(requestAnimationFrame);
@@ -131,7 +131,7 @@ test('while icon sets are shown, the editor takes neither keys nor files, and no
   await expect.element(page.getByText('Drag & drop your image here')).not.toBeInTheDocument();
 });
 
-test('signing in takes its time in the browser, and ends by the answer, a message or the user who is there', async () => {
+test('a sign-in in the browser stays pending until it fails, is cancelled or a user is signed in', async () => {
   const { button, host, screen } = await start({ 'app.signInWithGlimbra': sampleStatus() });
   const toasts = await render(<Toasts />);
   const waiting = button('Waiting...');
@@ -194,7 +194,7 @@ test.each([
   expect(editor()).toMatchObject({ currentSourceImageId: null, currentAiImageId: null });
 });
 
-test('on a narrow window the sidebar is a drawer that stays as it was left', async () => {
+test('in a narrow window, the sidebar is a drawer that stays open or closed as the user left it', async () => {
   await page.viewport(1000, 720);
   onTestFinished(() => page.viewport(1360, 900));
   const { button } = await start();
@@ -209,7 +209,7 @@ test('on a narrow window the sidebar is a drawer that stays as it was left', asy
   expect(isCollapsed()).toBe(false);
 });
 
-test('where everything is large, the sidebar scrolls to the button for the export', async () => {
+test('in a low window, the sidebar scrolls to the export button', async () => {
   await page.viewport(1080, 500);
   onTestFinished(() => page.viewport(1360, 900));
   const { button, screen } = await start();
@@ -222,7 +222,7 @@ test('where everything is large, the sidebar scrolls to the button for the expor
   await vi.waitFor(() => expect(getLowerEdge()).toBeLessThan(500));
 });
 
-test('a part that cannot be drawn leaves the rest of the window, and the work', async () => {
+test('a part that fails to render does not affect the rest of the window, or the work', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   onTestFinished(() => void vi.restoreAllMocks());
   const { screen, button } = await start();

@@ -50,12 +50,12 @@ export interface IconGeneratorProps {
   readonly desktopPlatform: DesktopPlatform;
 }
 
-/** Where the icon-set workspace finds them. */
+/** The heights of the headers as CSS variables. */
 const HEADER_HEIGHTS = '[--editor-header-height:48px] [--iconset-workspace-header-height:48px]';
 
 /** The editor: one screen with a workspace for app icons and one for icon sets. */
 export function IconGenerator(props: IconGeneratorProps) {
-  // Whoever came back here from a provider's page goes on in the editor that they came from.
+  // A window that returns from a sign-in provider closes, as the user continues in the editor that opened it.
   const [isClosing] = useState(endProviderWindow);
   if (isClosing) return null;
   return (
@@ -68,7 +68,7 @@ export function IconGenerator(props: IconGeneratorProps) {
 }
 
 function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...initial }: IconGeneratorProps) {
-  // What the screen starts with. Later values are of no interest.
+  // Only the first values of these props count.
   const [presets] = useState(initial.initialPresets);
   const [startsWithAppIcon] = useState(initialWorkspaceMode === 'app-icon');
   const account = useEditorAccount(initial.session);

@@ -1,6 +1,6 @@
 import { cn } from '@/lib/utils/cn';
 
-/** A colour or gradient, any CSS background, over squares that show where it is transparent. */
+/** Shows any CSS background, such as a colour or a gradient, over squares that reveal transparency. */
 export function Swatch({ fill, className }: { fill: string; className?: string }) {
   return (
     <span

@@ -1,4 +1,4 @@
-/** The editor's work as the host keeps it with projects and exports. */
+/** The image and the work that the editor has open. */
 import { toDataKey } from '@/lib/utils/data-key';
 import { useEditorStore } from '@/stores/editor';
 
@@ -9,7 +9,7 @@ export function getCurrentImage({ uploadedImages, currentImageIndex }: EditorSta
   return image?.preview ? image : null;
 }
 
-/** Takes the mark of unsaved changes away, unless the user went on working since `saved`. */
+/** Marks the work as saved, unless the user has changed it since `saved`. */
 export function markAsSaved(saved: EditorState): void {
   const editor = useEditorStore.getState();
   const toKey = ({ processingOptions, selectedPresets }: EditorState) =>

@@ -1,6 +1,6 @@
 const TEXT_FIELDS = 'input, textarea, select, [contenteditable="true"], [role="textbox"]';
 
-/** True where keys, pasted and dropped things belong to a text that the user is writing. */
+/** Whether keys, pastes and drops on the target belong to a text that the user is writing. */
 export function isEditableText(target: EventTarget | null): boolean {
   return target instanceof HTMLElement && (target.isContentEditable || target.closest(TEXT_FIELDS) !== null);
 }

@@ -3,7 +3,7 @@ interface Edges {
   readonly bottom: number;
 }
 
-/** Where the nearest container that scrolls stands in the window. */
+/** Returns the edges of the nearest scrollable container, relative to the window. */
 export function getScrollArea(element: Element): Edges {
   let parent = element.parentElement;
   while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;

@@ -1,4 +1,4 @@
-/** The page of the web site from which somebody came to the editor: the address names it in `ref`. */
+// The page of the web site from which the user came to the editor, given by the URL's `ref` parameter.
 import { URL_PARAM_KEYS } from '@/client/account/url-params';
 import { WEB_TOOL_SLUGS } from '@/i18n/localize-path';
 

@@ -7,17 +7,17 @@ import { DesktopWindowControls } from './DesktopWindowControls';
 export interface DesktopAuthBackgroundProps {
   readonly children: ReactNode;
   readonly className?: string;
-  /** Windows gets window buttons. */
+  /** On `win32`, the background includes the window's buttons. */
   readonly desktopPlatform?: DesktopPlatform;
-  /** For pages that have their main region elsewhere. */
+  /** Set on pages that already have a `main` element. */
   readonly asChild?: boolean;
-  /** Covers whatever else the page shows. */
+  /** Set to cover the rest of the page. */
   readonly fullViewport?: boolean;
   readonly mistFadeIn?: boolean;
   readonly showMist?: boolean;
 }
 
-/** The brand screen that stands around start-up and sign-in. */
+/** The branded background of the start-up and sign-in screens. */
 export function DesktopAuthBackground({
   children,
   className,

@@ -2,7 +2,7 @@ import { cn } from '@/lib/utils/cn';
 
 const widths = (type: string) => `/logo-256.${type} 256w, /logo-512.${type} 512w`;
 
-/** The logo in a soft light, 80 px unless the classes say otherwise. */
+/** The logo with a soft glow, 80 px wide unless `className` sets another size. */
 export function DesktopLogo({ className }: { readonly className?: string }) {
   return (
     <div className={cn('relative size-20', className)}>

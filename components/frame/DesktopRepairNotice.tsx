@@ -35,13 +35,13 @@ const TEXTS: Readonly<Record<LanguageCode, { readonly title: string; readonly de
   },
 };
 
-/** Says once that the host found its database damaged, and what that means. */
+/** Tells the user once that the host has repaired a damaged database. */
 export function DesktopRepairNotice() {
   const { language, t } = useLanguage();
   const [isOpen, setIsOpen] = useState(false);
 
   useEffect(() => {
-    // The host tells it only once, so the answer counts even if this effect has started anew meanwhile.
+    // The host reports a repair only once, so the response counts even if this effect has run again in the meantime.
     getDesktopBridge()
       ?.app.consumeRepairNotice()
       .then(

@@ -1,7 +1,7 @@
 /** Dialogs whose code is loaded when they are first shown. */
 import { dialogOnDemand } from '@/components/ui';
 
-/** Also for those who want it at hand before: nobody should have to leave without the question. */
+/** Also used for preloading, so that the question about unsaved work can always be shown. */
 export const loadUnsavedWorkDialog = async () => (await import('./UnsavedWorkDialog')).UnsavedWorkDialog;
 
 export const UnsavedWorkDialog = dialogOnDemand(loadUnsavedWorkDialog);

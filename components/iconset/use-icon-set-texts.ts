@@ -5,20 +5,19 @@ import { getSetName } from '@/client/iconset/workspace/session';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import { ICONSET_OUTPUT_TEXTS, ICONSET_PROBLEM_TEXTS, ICONSET_TEXTS } from '@/i18n/icon-set';
 
-/** The words of the icon-set screens in the current language. */
 export const useIconSetTexts = () => ICONSET_TEXTS[useLanguage().language];
 
 export const useIconSetOutputTexts = () => ICONSET_OUTPUT_TEXTS[useLanguage().language];
 
 export const useIconSetProblemTexts = () => ICONSET_PROBLEM_TEXTS[useLanguage().language];
 
-/** All versions of a set have its name. */
+/** Adds the number of the version, as all versions of a set have the same name. */
 export function getVersionName(sheet: IconSetSheet, sheets: readonly IconSetSheet[], version: string): string {
   const revision = getIconSetRevision(sheets);
   return revision ? `${getSetName(sheet)} · ${version} ${revision.number ?? 2}` : getSetName(sheet);
 }
 
-/** Puts what has failed into the current language, where we have words for it. */
+/** Returns a function that describes an error, in the current language if there is a translation. */
 export function useFailureText(): (failure: unknown) => string {
   const { errors } = useLanguage().t;
   const problems = useIconSetProblemTexts();

@@ -1,7 +1,4 @@
-/**
- * Measures now, and then at most once for each picture on the screen: while the area scrolls, and when its size or that
- * of the others changes. Gives what ends it.
- */
+/** Measures now, and at most once per frame when `area` scrolls or an element resizes. Returns a function to stop. */
 export function watchView(measure: () => void, area: Element, ...others: readonly Element[]): () => void {
   let frame = 0;
   const measureSoon = () => {

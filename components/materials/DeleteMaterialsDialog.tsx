@@ -4,15 +4,15 @@ import { fillPlaceholders, useLanguage } from '@/i18n';
 export interface DeleteMaterialsDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
-  /** Of many, how many. */
+  /** The number of materials. Undefined when a single one is deleted. */
   readonly count?: number;
   readonly isDeleting: boolean;
-  /** How many of them are done with. */
+  /** The number of materials that have been processed. */
   readonly done?: number;
   readonly onConfirm: () => void;
 }
 
-/** Asks before one material or several are deleted. It lies over other dialogs. */
+/** Asks before one or more materials are deleted. Opens on top of other dialogs. */
 export function DeleteMaterialsDialog({
   open,
   onOpenChange,

@@ -5,7 +5,7 @@ import { toast } from '@/stores/toast';
 
 const DURATION_MS = 15_000;
 
-/** Says once that an ordinary browser has no room left for images and history. */
+/** In the web edition, tells the user once that the browser has no room left for images and history. */
 export function FullStorageNotice(): null {
   const { storageFull, storageFullHint } = useMaterialTexts();
   const isFull = usePageStorageStore((state) => state.isFull);

@@ -8,7 +8,7 @@ import { toast } from '@/stores/toast';
 const SHOWN_FILES = 5;
 const DURATION_MS = 10_000;
 
-/** Tells which of the files that were brought in are no images, and why. */
+/** Tells the user which files couldn't be imported as images, and why. */
 export function RefusedImagesNotice(): null {
   const { notImported, refusals } = useMaterialTexts();
   const refused = useRefusedImagesStore((state) => state.refused);

@@ -18,7 +18,7 @@ async function open(given: Partial<RenameMaterialDialogProps> = {}) {
   return { onOpenChange, onRename, rerender: (changed: typeof given) => rerender(show({ ...given, ...changed })) };
 }
 
-test('hands on the trimmed name, then closes', async () => {
+test('passes on the trimmed name, then closes', async () => {
   const { onRename, onOpenChange } = await open();
   await expect.element(field).toHaveFocus();
   await userEvent.fill(field, '  Moon ');
@@ -27,7 +27,7 @@ test('hands on the trimmed name, then closes', async () => {
   expect(onRename.mock.calls).toEqual([['Moon']]);
 });
 
-test('renames to nothing else than another name', async () => {
+test('rejects an empty name, and does not save an unchanged one', async () => {
   const { onRename, onOpenChange } = await open({ maxLength: 12 });
   await userEvent.fill(field, '   ');
   await save.click();
@@ -44,7 +44,7 @@ test('renames to nothing else than another name', async () => {
   await expect.element(field).toHaveValue('A name too l');
 });
 
-test('stays while it saves, and after a failure, with the reason', async () => {
+test('stays open while saving, and after a failure, whose reason it shows', async () => {
   let fail = (_reason: unknown) => {};
   const { onOpenChange, rerender } = await open({
     onRename: () => new Promise((_, reject) => (fail = reject)),

@@ -1,7 +1,7 @@
-// The entries of an image's menu that edit it. They come from outside: the tools build on this area.
+// The menu items that edit an image. They are passed in as a component, as the tools depend on this folder.
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 
-/** An image in a list; what the lists of materials and results hold will do as it is. */
+/** An image in a list. Items of the lists of materials and results can be passed as they are. */
 export interface ToolImage {
   readonly id: string;
   readonly imageUrl: string;
@@ -11,8 +11,8 @@ export interface ToolImage {
 }
 
 export interface ImageToolMenuItemsProps {
-  /** The editor's when absent. */
+  /** Defaults to the editor's image. */
   readonly image?: ToolImage;
-  /** The menu's, for its submenu. */
+  /** The menu's z-index, for its submenu. */
   readonly zIndex?: number;
 }

@@ -15,7 +15,7 @@ test('files that the host has refused are named', async () => {
   await expect.poll(() => result.current.toasts).toMatchObject([{ title: 'These files were not imported' }]);
 });
 
-test('a full storage is told once', async () => {
+test('a full storage is reported once', async () => {
   const { result } = await renderHook(() => useToast());
   await render(<FullStorageNotice />, { wrapper: TestLanguage });
   noteUnkept(new Error('No network'));

@@ -1,6 +1,6 @@
 /**
- * The service keeps a small copy of every picture, at the picture's own address with `thumb=1`. So does the host where
- * the system makes such copies; with `form=webp` it makes one itself, everywhere.
+ * With `thumb=1`, an image's address returns a small copy. The service has one of every image. The host makes PNG
+ * copies only where the system can, and WebP copies (`form=webp`) everywhere.
  */
 import { isLocalPageAddress } from '@/desktop/bridge/client.page';
 import { isLocalAddress } from '@/lib/materials/material-address';

@@ -1,14 +1,14 @@
 import { type FocusEvent, type KeyboardEvent, useState } from 'react';
 
-/** Marks what the arrows lead to; its value is the place in the list. */
+/** Marks the items that the arrow keys move to. Its value is the item's index. */
 const PLACE = 'data-index';
 
 const getPlace = (target: EventTarget) =>
   target instanceof Element ? Number(target.getAttribute(PLACE) ?? Number.NaN) : Number.NaN;
 
 /**
- * Arrow keys lead through a list whose items say `data-index`. Tab leads to one of them only, the one that had the focus
- * last: `tabStop` is its place.
+ * Moves the focus with the arrow keys through a list whose items have `data-index`. Tab reaches only the item that had
+ * the focus last: `tabStop` is its index.
  */
 export function useArrowWalk(count: number, [back, on]: readonly [back: string, on: string]) {
   const [active, setActive] = useState(0);

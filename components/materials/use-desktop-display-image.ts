@@ -1,10 +1,7 @@
 import { useEffect, useState } from 'react';
 import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
-/**
- * What an image element can show for `url`: the address itself, until the desktop has loaded what it can't load. The
- * longer side of a drawing gets `side` pixels.
- */
+/** Returns `url`, or an object URL if the desktop has to load the image. `side` is the longer side of vector images. */
 export function useDesktopDisplayImage<Url extends string | null>(url: Url, side?: number): Url | string {
   const [loaded, setLoaded] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
 

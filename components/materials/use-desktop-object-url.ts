@@ -3,16 +3,16 @@ import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
 interface DesktopObjectUrlOptions {
   readonly url: string;
-  /** Pixels of a drawing's longer side. */
+  /** Longer side of a rendered vector image, in pixels. */
   readonly side: number;
   /** Nothing is loaded while this is false. */
   readonly isWanted: boolean;
-  /** What the user sees. It is kept, whatever is asked for meanwhile. */
+  /** The object URL on screen. It isn't released, even when another image is requested meanwhile. */
   readonly shownUrl: string | null;
   readonly onFailure: (error: unknown) => void;
 }
 
-/** Loads an image for the desktop, and releases each object URL as soon as it is neither shown nor about to be. */
+/** Loads an image for the desktop. Each object URL is released once it is neither shown nor about to be shown. */
 export function useDesktopObjectUrl({
   url,
   side,

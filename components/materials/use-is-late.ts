@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 const DELAY_MS = 200;
 
-/** Whether loading takes so long that it should be seen: most lists are there before anybody misses them. */
+/** Becomes true once loading takes long enough to need an indicator. Most lists load sooner. */
 export function useIsLate(): boolean {
   const [isLate, setIsLate] = useState(false);
   useEffect(() => {

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useState } from 'react';
 
 const MARGIN = '300px';
 
-/** True from the moment when the element first comes near the visible part of the page. */
+/** Becomes true when the element first comes near the viewport, and stays true. */
 export function useIsNearView(element: RefObject<Element | null>, isWatched: boolean): boolean {
   const [isNear, setIsNear] = useState(false);
 
@@ -12,7 +12,7 @@ export function useIsNearView(element: RefObject<Element | null>, isWatched: boo
       (entries) => {
         if (entries.some((entry) => entry.isIntersecting)) setIsNear(true);
       },
-      // The first margin counts at the window's edge, the second at the edges of lists that scroll.
+      // `rootMargin` extends the window's edges, `scrollMargin` those of scrolling lists inside it.
       { rootMargin: MARGIN, scrollMargin: MARGIN },
     );
     observer.observe(element.current);

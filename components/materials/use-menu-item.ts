@@ -1,6 +1,6 @@
 import { type MouseEvent, useState } from 'react';
 
-/** Of which image a context menu speaks that belongs to many: each stands in an element with its `data-index`. */
+/** Finds the item that a shared context menu was opened for, by the `data-index` of the element around it. */
 export function useMenuItem<Item>(items: readonly Item[]) {
   const [item, setItem] = useState<Item | null>(null);
   const chooseItem = (event: MouseEvent) => {

@@ -4,14 +4,14 @@ import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import { findModelContext } from './web/model-context';
 
-/** Loaded where it is first shown: never by the editor of the desktop application. */
+/** Loaded when first shown, so never by the editor of the desktop application. */
 export const WebMcpBridge = dialogOnDemand(async () => (await import('./WebMcpBridge')).WebMcpBridge);
 
 const IDLE_TIMEOUT_MS = 2500;
-/** For page engines that don't tell when they are idle. */
+/** For browsers without `requestIdleCallback`. */
 const DELAY_MS = 1200;
 
-/** The editor's tools for agents inside the page engine. In the desktop application, agents ask the host instead. */
+/** Offers the editor's tools to agents in the browser. In the desktop application, agents call the host instead. */
 export function EditorWebMcp({ presets }: { readonly presets: readonly PlatformPreset[] }) {
   const [isWanted, setIsWanted] = useState(false);
   useEffect(() => {

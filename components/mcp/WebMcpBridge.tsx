@@ -7,11 +7,11 @@ import { createWebTools, type WebToolDefinition } from './web/web-tools';
 
 export interface WebMcpBridgeProps {
   readonly presets: readonly PlatformPreset[];
-  /** Where no editor is shown. */
+  /** For pages without an editor. */
   readonly iconsetOnly?: boolean;
 }
 
-/** Offers the editor's tools to an agent inside the page engine, where the engine has a place for them. */
+/** Registers the editor's tools for agents in the browser, if the browser supports this. */
 export function WebMcpBridge({ presets, iconsetOnly = false }: WebMcpBridgeProps): null {
   useEffect(() => {
     const context = findModelContext();

@@ -3,7 +3,7 @@ import { syncInBackground } from '@/client/sync/sync-in-background';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { desktopMaterialKind } from '@/lib/materials/kinds';
 
-/** Panels hear of what agents do to the library as if a panel had done it, and so does the cloud. */
+/** Updates the panels and the cloud when an agent changes the library, as after a change by the user. */
 export const followMaterials = ({ materials }: DesktopBridge) =>
   materials.onChanged(({ deleted }) => {
     if (deleted) {

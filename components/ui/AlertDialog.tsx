@@ -14,11 +14,11 @@ export const AlertDialogHeader = DialogHeader;
 export const AlertDialogFooter = DialogFooter;
 
 export interface AlertDialogContentProps extends ComponentProps<typeof Toolkit.Content> {
-  /** Over another dialog: `z-(--z-dialog)` here and `z-(--z-over-dialog)` in `className`. */
+  /** To open over another dialog: `z-(--z-dialog)` here and `z-(--z-over-dialog)` in `className`. */
   overlayClassName?: string;
 }
 
-/** A question that must be answered: no cross, and clicks outside don't close it. */
+/** A question that must be answered: it has no close button, and clicks outside don't close it. */
 export function AlertDialogContent({ overlayClassName, className, children, ...props }: AlertDialogContentProps) {
   const focus = useDialogFocus(props);
   return (

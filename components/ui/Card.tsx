@@ -11,7 +11,7 @@ export interface CardProps extends Omit<HTMLAttributes<HTMLElement>, 'title' | '
   titleClassName?: string;
   /** A second line. */
   detail?: ReactNode;
-  /** Properties, in place of the second line. */
+  /** Properties, shown as badges below the title. */
   badges?: readonly string[];
   selected: boolean;
   onSelect: () => void;
@@ -22,7 +22,7 @@ export interface CardProps extends Omit<HTMLAttributes<HTMLElement>, 'title' | '
   disabled?: boolean;
 }
 
-/** A 48 px row or tile that can be chosen: platforms, layers. Without actions the whole card is one button. */
+/** A selectable row or tile of 48 px, such as a platform or layer. Without `actions`, the whole card is one button. */
 export function Card({
   media,
   title,
@@ -44,7 +44,7 @@ export function Card({
     className,
   );
   const select = ({ detail: clickCount }: MouseEvent) => {
-    // The second of a double click would take back what the first has chosen.
+    // The second click of a double click would undo the selection.
     if (!checkMark || clickCount < 2) onSelect();
   };
   const choice = { type: 'button', 'aria-pressed': selected, disabled, onClick: select } as const;

@@ -3,7 +3,7 @@ import { Checkbox as Toolkit } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 
-/** `checked` may be "indeterminate". Name it with a `Label` or `aria-label`. */
+/** `checked` may be "indeterminate". Needs a `Label` or an `aria-label`. */
 export function Checkbox({ className, ...props }: ComponentProps<typeof Toolkit.Root>) {
   return (
     <Toolkit.Root

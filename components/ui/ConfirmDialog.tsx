@@ -17,11 +17,11 @@ export interface ConfirmDialogProps {
   readonly cancel: string;
   readonly confirm: string;
   readonly variant?: ButtonVariant;
-  /** What was confirmed is under way: nothing closes the dialog meanwhile. */
+  /** Set while the confirmed work is in progress: the dialog can't be closed meanwhile. */
   readonly isBusy: boolean;
-  /** It lies over another dialog. */
+  /** Set when the dialog opens over another one. */
   readonly isOverDialog?: boolean;
-  /** Stays open: the caller closes it once the work is done. */
+  /** Doesn't close the dialog: the caller does, once the work is done. */
   readonly onConfirm: () => void;
   readonly onClose: () => void;
   /** Between description and buttons. */
@@ -53,7 +53,7 @@ export function ConfirmDialog({
         {children}
         <AlertDialogFooter>
           <AlertDialogCancel disabled={isBusy}>{cancel}</AlertDialogCancel>
-          {/* A key that is held would also accept what the first press is told, such as a new price. */}
+          {/* Otherwise a held key would also confirm what the first press brings up, such as a new price. */}
           <Button variant={variant} size="lg" pressedOnce disabled={isBusy} busy={isBusy} onClick={onConfirm}>
             {confirm}
           </Button>

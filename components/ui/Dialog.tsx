@@ -11,19 +11,19 @@ export const Dialog = Toolkit.Root;
 export const DialogTrigger = Toolkit.Trigger;
 export const DialogClose = Toolkit.Close;
 
-/** The second press of a double click on what opens a dialog lands beside it. */
+/** Within this time, a press outside is the second one of the double click that opened the dialog. */
 const DOUBLE_CLICK_MS = 500;
 let openedAt = Number.NEGATIVE_INFINITY;
 
 export interface DialogContentProps extends ComponentProps<typeof Toolkit.Content> {
-  /** For dialogs that close by their own buttons. */
+  /** For dialogs with close buttons of their own. */
   hideCloseButton?: boolean;
   /**
-   * Opaque, on a plain ground and without the moving lights: for dialogs in which colours are judged, and pictures follow
-   * the hand. What blurs the page would do so anew with each of their frames.
+   * Opaque, on a plain background and without moving lights: for dialogs in which users judge colours or drag images. A
+   * blurred background would be rendered again for each frame.
    */
   plain?: boolean;
-  /** Over another dialog: `z-(--z-over-dialog)`, here and in `className`. */
+  /** To open over another dialog: `z-(--z-over-dialog)`, here and in `className`. */
   overlayClassName?: string;
 }
 
@@ -72,7 +72,7 @@ export function DialogContent({
   );
 }
 
-/** The cross stands in what scrolls, and stays in its corner. */
+/** Keeps the close button in its corner, although it is inside the scrolling panel. */
 function keepCross({ currentTarget: panel }: UIEvent<HTMLElement>): void {
   panel.style.setProperty('--scrolled', `${panel.scrollTop}px`);
 }

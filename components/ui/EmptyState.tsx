@@ -6,9 +6,9 @@ export interface EmptyStateProps {
   title: string;
   /** One sentence that says what to do. */
   description?: ReactNode;
-  /** Within the keylines. */
+  /** Shown inside the keylines. */
   icon?: ReactNode;
-  /** In place of the icon keylines. */
+  /** Replaces the keylines and their icon. */
   media?: ReactNode;
   action?: ReactNode;
   className?: string;
@@ -35,7 +35,7 @@ export function EmptyState({ title, description, icon, media, action, className 
 }
 
 export interface KeylinesProps {
-  /** In the middle of the lines. */
+  /** Shown in the middle of the keylines. */
   icon?: LucideIcon;
   tone?: 'primary' | 'destructive';
 }

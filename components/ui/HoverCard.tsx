@@ -9,7 +9,7 @@ export const HoverCard = Toolkit.Root;
 export const HoverCardTrigger = Toolkit.Trigger;
 
 export interface HoverCardContentProps extends ComponentProps<typeof Toolkit.Content> {
-  /** Stacking level; inside dialogs it rises by itself. */
+  /** Stacking level; the default is higher inside dialogs. */
   zIndex?: number;
 }
 

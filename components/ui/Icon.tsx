@@ -2,7 +2,7 @@
 import icons from 'virtual:offline-icons';
 import { addIcon, type IconProps, Icon as KitIcon } from '@iconify/react/offline';
 
-/** Units of the square on which each set draws. */
+/** Side length of the square view box in each icon set. */
 const unitsOfSet = new Map([
   ['devicon', 128],
   ['lucide', 24],

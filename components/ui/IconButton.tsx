@@ -4,11 +4,11 @@ import { Button, type ButtonProps, type ButtonSize } from './Button';
 import { Tooltip, type TooltipProps } from './Tooltip';
 
 export interface IconButtonProps extends Omit<ButtonProps, 'children' | 'asChild' | 'size'> {
-  /** Accessible name, also the tooltip unless `tooltip` says more. */
+  /** Accessible name; also the tooltip, unless `tooltip` is given. */
   label: string;
   icon: ReactNode;
   size?: Exclude<ButtonSize, 'action'>;
-  /** `false` for buttons that explain themselves. */
+  /** `false` for buttons that need no explanation. */
   tooltip?: ReactNode | false;
   tooltipSide?: TooltipProps['side'];
   tooltipDelay?: number;

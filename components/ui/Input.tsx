@@ -9,7 +9,7 @@ export interface InputProps extends Omit<ComponentProps<'input'>, 'size' | 'pref
   /** Shown inside the field, before and after the text: an icon, a unit, a button. */
   start?: ReactNode;
   end?: ReactNode;
-  /** Classes of the text itself; `className` styles the frame. */
+  /** Classes of the input element; `className` styles the frame. */
   inputClassName?: string;
 }
 
@@ -33,7 +33,7 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
           '-my-1 min-w-0 flex-1 bg-transparent py-1 outline-none placeholder:text-fg-faint',
           inputClassName,
         )}
-        // A number would change under the pointer of whoever scrolls past it.
+        // Scrolling over a focused number field would change its value.
         onWheel={props.type === 'number' ? ({ currentTarget }) => currentTarget.blur() : undefined}
         {...props}
       />
@@ -42,7 +42,7 @@ export function Input({ size = 'md', invalid, start, end, className, inputClassN
   );
 }
 
-/** The frame and its unit belong to the text: a press there starts writing, at the nearer end. */
+/** A press on the frame or the unit focuses the text field, with the cursor at the nearer end. */
 function focusText(event: MouseEvent<HTMLElement>): void {
   const text = event.currentTarget.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
   if (!text || event.button !== 0 || !(event.target instanceof Element)) return;
@@ -50,7 +50,7 @@ function focusText(event: MouseEvent<HTMLElement>): void {
   event.preventDefault();
   if (document.activeElement === text) return;
   text.focus();
-  // Some fields choose their whole text at once, and some kinds know no position.
+  // Some fields select their whole text on focus, and some input types have no text selection.
   if (text.selectionStart === null || text.selectionStart !== text.selectionEnd) return;
   const end = event.clientX > text.getBoundingClientRect().left ? text.value.length : 0;
   text.setSelectionRange(end, end);
@@ -76,11 +76,11 @@ export function TextArea({ invalid, className, ...props }: TextAreaProps) {
 }
 
 export interface TextBoxProps extends ComponentProps<'textarea'> {
-  /** A row below the text, in the same frame: what is done with the text. */
+  /** A row below the text, inside the same frame, for actions on the text. */
   foot: ReactNode;
 }
 
-/** Several lines of text with a foot. `className` styles the text. */
+/** A multi-line text field with a footer. `className` styles the text. */
 export function TextBox({ foot, className, ...props }: TextBoxProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the text itself

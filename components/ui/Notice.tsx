@@ -14,7 +14,7 @@ const looks = {
 };
 const icons = { error: CircleAlert, warning: TriangleAlert, info: Info, success: CircleCheck };
 
-/** Says in place how something ended; after a failure also the way out. Errors are read out at once. */
+/** Shows in place how an action has ended and, after a failure, what to do. Errors are announced at once. */
 export function Notice({ variant = 'error', className, children, ...props }: NoticeProps) {
   const Icon = icons[variant];
   return (

@@ -62,7 +62,7 @@ test('a negative number can be typed key by key', async () => {
   await expect.element(field).toHaveValue('-20');
 });
 
-test('so can a negative angle, that goes round', async () => {
+test('a negative angle can be typed, too, and wraps round', async () => {
   const { field, values } = await show(100, wrapped);
   await userEvent.click(field);
   await userEvent.keyboard('-35{Tab}');
@@ -70,7 +70,7 @@ test('so can a negative angle, that goes round', async () => {
   await expect.element(field).toHaveValue('325');
 });
 
-test('what is typed stays as it is until the field is left, whatever value it stands for', async () => {
+test('typed text stays unchanged until the field loses the focus, whatever its value', async () => {
   const { field, values } = await show(100, lenient);
   await userEvent.click(field);
   await userEvent.keyboard('{Backspace}');
@@ -82,7 +82,7 @@ test('what is typed stays as it is until the field is left, whatever value it st
   expect(values).toEqual([1, 15, 150, 200]);
 });
 
-test('the whole frame takes clicks, also the unit', async () => {
+test('a click anywhere in the frame focuses the field, also on the unit', async () => {
   const screen = await render(<NumberField label="Amount" unit="%" value={100} onValueChange={() => {}} />);
   await screen.getByText('%').click();
   await expect.element(screen.getByRole('spinbutton')).toHaveFocus();

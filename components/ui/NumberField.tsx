@@ -7,20 +7,20 @@ export interface NumberFieldProps
   extends NumberRules,
     Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'min' | 'max' | 'step' | 'size' | 'type'> {
   value: number;
-  /** Called for each entry that stands for a number, with the limits applied. */
+  /** Called when typing or an arrow key changes the number, with the limits applied. */
   onValueChange: (value: number) => void;
   /** Accessible name, when no `Label` points here. */
   label?: string;
-  /** A letter before the number, "X". */
+  /** A letter shown before the number, such as "X". */
   mark?: string;
-  /** "%", "°", "px". */
+  /** Such as "%", "°" or "px". */
   unit?: string;
-  /** What the arrow keys add; ten times as much with Shift. */
+  /** Step of the arrow keys; ten times as much with Shift. */
   step?: number;
   invalid?: boolean;
 }
 
-/** Whole numbers. Without `min` and `max` any number is taken as typed. */
+/** A field for whole numbers. Without `min` and `max`, any number is accepted. */
 export function NumberField({
   value,
   onValueChange,
@@ -39,7 +39,7 @@ export function NumberField({
   ...props
 }: NumberFieldProps) {
   const rules = { min, max, outside, badText };
-  /** What is typed, with the value that it has led to: it stays until the field is left or that value changes elsewhere. */
+  /** The text being typed and its value. Shown until the field loses the focus or the value changes elsewhere. */
   const [draft, setDraft] = useState<{ readonly text: string; readonly value: number } | null>(null);
   const type = (text: string) => {
     const next = readNumber(text, rules) ?? value;
@@ -71,7 +71,7 @@ export function NumberField({
       aria-valuemax={max}
       value={draft?.value === value ? draft.text : String(value)}
       onChange={({ target, nativeEvent }) => {
-        // What an input method still puts together is left to it.
+        // Text that an input method is still composing isn't read yet.
         if (nativeEvent instanceof InputEvent && nativeEvent.isComposing) setDraft({ text: target.value, value });
         else type(target.value);
       }}
@@ -81,7 +81,7 @@ export function NumberField({
         event.currentTarget.select();
         onFocus?.(event);
       }}
-      // A finger's tap gives what is selected handles and a menu, over the fields around. A script's selection has none.
+      // Text selected by a tap has handles and a menu that cover other fields. Text selected by a script has neither.
       onClick={({ currentTarget: field }) => field.setSelectionRange(field.selectionStart, field.selectionEnd)}
       onBlur={(event) => {
         setDraft(null);

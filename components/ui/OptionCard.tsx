@@ -11,7 +11,7 @@ export interface OptionCardProps {
   description?: string;
   checked: boolean;
   onCheckedChange: (checked: boolean) => void;
-  /** Open at first; ticking the box never opens or closes the card. */
+  /** Whether the settings are open at first. Ticking the box doesn't open or close them. */
   defaultOpen?: boolean;
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
@@ -21,7 +21,7 @@ export interface OptionCardProps {
   children: ReactNode;
 }
 
-/** An option with settings of its own: a check box that switches it, a header row that opens and closes the settings. */
+/** An option with settings of its own: a check box turns it on, and the header row opens and closes the settings. */
 export function OptionCard({
   title,
   description,

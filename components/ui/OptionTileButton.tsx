@@ -5,7 +5,7 @@ export interface OptionTileButtonProps extends Omit<ComponentProps<'button'>, 'c
   label: string;
   icon: ReactNode;
   selected: boolean;
-  /** Lets the dot zoom in when the tile becomes chosen. */
+  /** Animates the dot when the tile becomes selected. */
   animate?: boolean;
 }
 

@@ -5,9 +5,9 @@ import { Ellipsis } from './Ellipsis';
 export interface PanelHeaderProps extends Omit<ComponentProps<'header'>, 'title'> {
   icon?: ReactNode;
   title: ReactNode;
-  /** Beside the title: a count. */
+  /** Shown beside the title, such as a count. */
   badge?: ReactNode;
-  /** At the right end. */
+  /** Shown at the right end. */
   children?: ReactNode;
 }
 
@@ -34,7 +34,7 @@ export interface SectionProps extends Omit<ComponentProps<'section'>, 'title'> {
   actions?: ReactNode;
 }
 
-/** A heading in a 32 px row and what belongs to it; a line parts it from the section above. */
+/** A heading in a 32 px row, followed by its content. A line separates it from the section above. */
 export function Section({ title, actions, className, children, ...props }: SectionProps) {
   return (
     <section className={cn('border-line px-4 pb-3 [section+&]:border-t [section+&]:pt-1', className)} {...props}>

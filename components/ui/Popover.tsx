@@ -8,7 +8,7 @@ export const Popover = Toolkit.Root;
 export const PopoverTrigger = Toolkit.Trigger;
 
 export interface PopoverContentProps extends ComponentProps<typeof Toolkit.Content> {
-  /** Stacking level; inside dialogs it rises by itself. */
+  /** Stacking level; the default is higher inside dialogs. */
   zIndex?: number;
 }
 

@@ -2,7 +2,7 @@ import { Progress as Toolkit } from 'radix-ui';
 import { cn } from '@/lib/utils/cn';
 
 export interface ProgressProps {
-  /** 0 to 100; null while nobody knows how long it takes. */
+  /** 0 to 100, or null when the duration is unknown. */
   value: number | null;
   label: string;
   /** The class that colours the bar. */

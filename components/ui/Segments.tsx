@@ -15,12 +15,12 @@ export interface SegmentOption<Value extends string> {
 
 interface SegmentsFrame<Value extends string> {
   options: readonly SegmentOption<Value>[];
-  /** Accessible name; or give `aria-labelledby`. */
+  /** Accessible name, unless `aria-labelledby` is given. */
   label?: string;
   'aria-labelledby'?: string;
-  /** In columns the options stand as 32 px tiles with the icon at the left (shapes). */
+  /** Number of columns. The options are then 32 px tiles with the icon at the left (shapes). */
   columns?: number;
-  /** Only icons show; the labels become tooltips. */
+  /** Shows only the icons; the labels become tooltips. */
   iconsOnly?: boolean;
   disabled?: boolean;
   className?: string;
@@ -28,7 +28,7 @@ interface SegmentsFrame<Value extends string> {
 
 export interface SegmentsProps<Value extends string> extends SegmentsFrame<Value> {
   value: Value;
-  /** Never called with nothing: the choice can't be emptied. */
+  /** Always called with a value: the choice can't be cleared. */
   onValueChange: (value: Value) => void;
 }
 
@@ -39,7 +39,7 @@ export interface MultiSegmentsProps<Value extends string> extends SegmentsFrame<
   onValueChange: (value: Value[]) => void;
 }
 
-/** Exactly one of a few values. */
+/** Lets the user choose exactly one of a few values. */
 export function Segments<Value extends string>({ value, onValueChange, options, ...frame }: SegmentsProps<Value>) {
   const arrows = useArrowChoice();
   return (
@@ -60,7 +60,7 @@ export function Segments<Value extends string>({ value, onValueChange, options, 
   );
 }
 
-/** Any number of a few values. */
+/** Lets the user choose any number of a few values. */
 export function MultiSegments<Value extends string>({
   value,
   onValueChange,

@@ -7,10 +7,10 @@ import { useFloatLevel } from './float-level';
 import { menuPanel } from './look';
 
 export interface SelectOption<Value extends string> {
-  /** Not the empty text. */
+  /** Must not be empty. */
   value: Value;
   label: string;
-  /** A second, quieter line in the list. */
+  /** Shown in the list as a second, fainter line. */
   detail?: string;
   icon?: ReactNode;
   disabled?: boolean;
@@ -22,7 +22,7 @@ export interface SelectGroup<Value extends string> {
 }
 
 export interface SelectProps<Value extends string> {
-  /** An unknown value shows the placeholder. */
+  /** A value that isn't among the options shows the placeholder. */
   value: Value | undefined;
   onValueChange: (value: Value) => void;
   options: readonly (SelectOption<Value> | SelectGroup<Value>)[];
@@ -34,7 +34,7 @@ export interface SelectProps<Value extends string> {
   size?: 'md' | 'lg';
   disabled?: boolean;
   invalid?: boolean;
-  /** Stacking level of the list; inside dialogs it rises by itself. */
+  /** Stacking level of the list; the default is higher inside dialogs. */
   zIndex?: number;
   className?: string;
 }

@@ -8,7 +8,7 @@ const setMotion = (value: 'reduce' | 'no-preference') =>
 beforeEach(() => setMotion('no-preference'));
 afterEach(() => setMotion('reduce'));
 
-test('light passes over no tile that waits out of view: an idle window would draw all day', async () => {
+test('skeletons out of view aren’t animated, or an idle window would render all day', async () => {
   const { container } = await render(
     <div className="h-40 overflow-auto">
       <Skeleton className="size-20" />

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 
-/** A grey tile in the place where a picture or text will come. */
+/** A grey placeholder for an image or text that is still loading. */
 export function Skeleton({ className, ...props }: ComponentProps<'div'>) {
   return <div aria-hidden="true" className={cn('shimmer rounded-card bg-control', className)} {...props} />;
 }

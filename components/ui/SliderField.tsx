@@ -7,7 +7,7 @@ interface SliderFieldProps {
   label: string;
   value: number;
   onChange: (value: number) => void;
-  /** Once, at the end of a drag or key press. */
+  /** Called once, at the end of a drag or key press. */
   onCommit?: (value: number) => void;
   min?: number;
   max: number;
@@ -21,7 +21,7 @@ export interface SliderRowProps extends SliderFieldProps {
   unit?: string;
   className?: string;
   labelClassName?: string;
-  /** In place of the plain number: a field to type into. */
+  /** An input field that replaces the plain number. */
   children?: ReactNode;
 }
 

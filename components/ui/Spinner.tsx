@@ -1,7 +1,7 @@
 import { LoaderCircle, type LucideProps } from 'lucide-react';
 import { cn } from '@/lib/utils/cn';
 
-/** Silent for screen readers: say in words what is awaited. */
+/** Hidden from screen readers: say in words what is loading. */
 export function Spinner({ className, ...props }: LucideProps) {
   return <LoaderCircle aria-hidden="true" className={cn('size-4 shrink-0 animate-spin', className)} {...props} />;
 }

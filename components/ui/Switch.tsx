@@ -2,7 +2,7 @@ import { Switch as Toolkit } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 
-/** Name it with a `Label` or `aria-label`. */
+/** Needs a `Label` or an `aria-label`. */
 export function Switch({ className, ...props }: ComponentProps<typeof Toolkit.Root>) {
   return (
     <Toolkit.Root

@@ -7,12 +7,12 @@ interface Shown {
 }
 
 const DELAY_MS = 500;
-/** A neighbour is explained without a new delay. */
+/** Within this time after a tooltip was hidden, the next one opens without a delay. */
 const FOLLOWS_WITHIN_MS = 300;
 
 /**
- * Shows what elements say in their `title` as all other tooltips look. The browser's own would be another kind: while
- * the pointer is there, the attribute is away. Mounted once, near the root.
+ * Shows `title` attributes in the same tooltips as everything else. The attribute is removed while the pointer is on
+ * its element, so that the browser doesn't show its own. Mounted once, near the root.
  */
 export function TitleTooltips() {
   const [shown, setShown] = useState<Shown | null>(null);
@@ -41,7 +41,7 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
   };
   const leave = () => {
     hide();
-    // Unless it says something new meanwhile.
+    // The element may have got a new title meanwhile.
     if (explained && !explained.element.title) explained.element.title = explained.title;
     explained = null;
   };

@@ -25,7 +25,7 @@ const colours = { default: 'text-fg-muted', destructive: 'text-destructive', suc
 
 export interface ToastProps extends ComponentProps<typeof Toolkit.Root> {
   variant?: ToastVariant;
-  /** Milliseconds until it closes; without a positive number the provider's. */
+  /** Milliseconds until the toast closes. Unless this is positive, the provider's duration applies. */
   duration?: number;
 }
 
@@ -55,7 +55,7 @@ export function ToastDescription({ className, ...props }: ComponentProps<typeof 
   return <Toolkit.Description className={cn('text-fg-muted text-ui leading-4.5', className)} {...props} />;
 }
 
-/** `altText` says where else the same can be done, for those who can't reach the toast in time. */
+/** `altText` describes another way to do the same, for users who can't reach the toast in time. */
 export function ToastAction({ altText, size = 'sm', className, ...props }: ButtonProps & { altText: string }) {
   return (
     <Toolkit.Action altText={altText} asChild>

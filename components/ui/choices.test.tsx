@@ -70,7 +70,7 @@ test('ticking an option card leaves its settings closed; the row opens them', as
   await expect.element(screen.getByRole('checkbox', { name: 'Enable Shadow' })).toBeChecked();
 });
 
-test('the whole of a card chooses it, but not its buttons', async () => {
+test('a click anywhere on a card selects it, except on its buttons', async () => {
   const events: string[] = [];
   const screen = await render(
     <Card
@@ -101,7 +101,7 @@ test('a slider shows a value outside its range at the nearer end and moves by ke
   expect(values).toEqual([199]);
 });
 
-test('a slider’s change ends when the key is released or the focus goes', async () => {
+test('a slider commits its value when the key is released or the focus is lost', async () => {
   const ends: number[] = [];
   function Scale() {
     const [value, setValue] = useState(50);

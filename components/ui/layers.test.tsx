@@ -14,7 +14,7 @@ import { Select } from './Select';
 
 const levelOf = (element: Element) => Number(getComputedStyle(element).zIndex);
 
-/** What the user sees, and clicks, in the middle of an element. */
+/** Whether the element is the topmost one at its centre, and so takes clicks there. */
 function isOnTop(element: Element) {
   const { left, top, width, height } = element.getBoundingClientRect();
   const hit = document.elementFromPoint(left + width / 2, top + height / 2);
@@ -111,7 +111,7 @@ test('a dialog takes the focus, keeps it, and gives it back', async () => {
   await trigger.click();
   const field = page.getByLabelText('App name');
   await expect.element(field).toHaveFocus();
-  // The cross is no stop on the way: from the last control the focus returns to the first.
+  // Tab skips the close button: from the last control, the focus returns to the first.
   await userEvent.tab();
   await expect.element(page.getByRole('button', { name: 'Save' })).toHaveFocus();
   await userEvent.tab();
@@ -155,7 +155,7 @@ test('a dialog without a trigger gives the focus back to the button, or to the m
   await expect.element(button('Menu')).toHaveFocus();
 });
 
-test('a dialog gives the focus back to what had it before the menu or dialog that opened it', async () => {
+test('a dialog returns the focus to the element that had it before the menu or dialog that opened it', async () => {
   function Opened() {
     const [open, setOpen] = useState<'first' | 'second' | null>(null);
     const show = (name: 'first' | 'second', next: 'second' | null) => (
@@ -194,7 +194,7 @@ test('a dialog gives the focus back to what had it before the menu or dialog tha
   await expect.element(picture).toHaveFocus();
 });
 
-test('when what opened a dialog is gone, the focus stays in the dialog below', async () => {
+test('when the button that opened a dialog is gone, the focus stays in the dialog below', async () => {
   function Opened() {
     const [step, setStep] = useState<'closed' | 'list' | 'question' | 'deleted'>('closed');
     return (
@@ -226,7 +226,7 @@ test('when what opened a dialog is gone, the focus stays in the dialog below', a
   await expect.element(page.getByRole('button', { name: 'Page' })).toHaveFocus();
 });
 
-test('a dialog that is higher than the window keeps its cross in the corner', async () => {
+test('a dialog that is higher than the window keeps its close button in the corner', async () => {
   await render(
     <Dialog defaultOpen>
       <DialogContent>
@@ -245,7 +245,7 @@ test('a dialog that is higher than the window keeps its cross in the corner', as
   await expect.poll(measure).toBe(before);
 });
 
-test('without its cross a dialog still closes on Escape, unless the caller says no', async () => {
+test('without a close button, a dialog still closes on Escape, unless the caller prevents it', async () => {
   const show = (keep: boolean) => (
     <Dialog key={String(keep)} defaultOpen>
       <DialogContent hideCloseButton onEscapeKeyDown={(event) => keep && event.preventDefault()}>
@@ -265,7 +265,7 @@ test('without its cross a dialog still closes on Escape, unless the caller says 
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
-test('the second press of a double click leaves the dialog open that the first has opened; a later one closes it', async () => {
+test('a dialog opened by a double click isn’t closed by its second press, but by a later one', async () => {
   const screen = await render(
     <Dialog>
       <DialogTrigger>Open</DialogTrigger>
@@ -284,7 +284,7 @@ test('the second press of a double click leaves the dialog open that the first h
   };
   await screen.getByText('Open').click();
   const dialog = page.getByRole('dialog').element();
-  // The toolkit listens from the next task on.
+  // The toolkit listens for presses from the next task on.
   await new Promise((done) => setTimeout(done));
   press(soon);
   await new Promise((done) => setTimeout(done));
@@ -293,7 +293,7 @@ test('the second press of a double click leaves the dialog open that the first h
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
 });
 
-test('a second Escape closes the dialog below, while the upper one still fades', async () => {
+test('a second Escape closes the dialog below while the upper one is still fading out', async () => {
   await render(
     <Dialog defaultOpen>
       <DialogContent>
@@ -317,7 +317,7 @@ test('a second Escape closes the dialog below, while the upper one still fades',
   await expect.element(second).not.toBeInTheDocument();
 });
 
-test('an Escape closes the dialog below a menu that has just faded, before React has taken the menu away', async () => {
+test('an Escape closes the dialog below a menu that has faded out, before React has removed the menu', async () => {
   await render(
     <Dialog defaultOpen>
       <DialogContent>
@@ -339,7 +339,7 @@ test('an Escape closes the dialog below a menu that has just faded, before React
   await expect.poll(() => document.querySelector('[role="dialog"]')).toBeNull();
 });
 
-test('a hover card that fades leaves the Escape to the dialog', async () => {
+test('a hover card that is fading out leaves the Escape to the dialog', async () => {
   const show = (isHovered: boolean) => (
     <Dialog defaultOpen>
       <DialogContent>

@@ -1,7 +1,4 @@
-/**
- * Stacking levels for the `zIndex` of menus, selects and popovers: the same numbers as the `--z-` tokens.
- * Style classes name the token instead: `z-(--z-over-dialog)`.
- */
+/** Stacking levels for `zIndex`, equal to the `--z-` tokens. Style classes use those instead: `z-(--z-over-dialog)`. */
 export const layers = {
   menu: 1000,
   contextMenu: 2000,

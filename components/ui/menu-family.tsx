@@ -5,7 +5,7 @@ import { cn } from '@/lib/utils/cn';
 import { menuPanel, menuRow } from './look';
 
 export interface MenuLevel {
-  /** Stacking level; inside dialogs and over the preview `layers.menuOverDialog`. */
+  /** Stacking level. Use `layers.menuOverDialog` inside dialogs and over the preview. */
   zIndex?: number;
 }
 
@@ -13,7 +13,7 @@ export interface MenuItemLook {
   icon?: ReactNode;
   /** Indents the text to line up with rows that carry an indicator or icon. */
   inset?: boolean;
-  /** The last entry, after a separator. */
+  /** For the last entry, after a separator. */
   destructive?: boolean;
 }
 

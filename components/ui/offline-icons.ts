@@ -1,6 +1,5 @@
 /**
- * The icons that the pages draw by name, by their sets; those of platforms stand with each platform. The build takes
- * their drawings from the sets' packages.
+ * The icons that pages draw by name. Platforms list their own. The build takes the drawings from the sets' packages.
  */
 export const offlineIcons = {
   'simple-icons': ['github', 'google'],

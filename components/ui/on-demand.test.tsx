@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { dialogOnDemand, onDemand, onMissingCode } from './on-demand';
 
-test('code that could not be loaded is asked for again', async () => {
+test('code that could not be loaded is requested again', async () => {
   const Panel = () => <p>Panel</p>;
   const load = vi.fn().mockRejectedValueOnce(new Error('The host is busy')).mockResolvedValue(Panel);
   const Lazy = onDemand(load);
@@ -12,7 +12,7 @@ test('code that could not be loaded is asked for again', async () => {
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-test('a dialog that can’t be loaded closes and says so; the next opening tries again', async () => {
+test('a dialog that can’t be loaded closes with a notice; the next opening tries again', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 });
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const load = vi.fn().mockRejectedValue(new Error('Not found'));

@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { useStableCallback } from './use-stable-callback';
 
-/** The code lies on this device. When it can't be had, the host is busy or just starting again. */
+/** On the desktop, the code is on this device. If it can't be loaded, the host is busy or restarting. */
 const RETRY_DELAYS_MS = [200, 1000, 3000];
 
 async function loadPatiently<Code>(load: () => Promise<Code>): Promise<Code> {
@@ -16,9 +16,8 @@ async function loadPatiently<Code>(load: () => Promise<Code>): Promise<Code> {
 }
 
 /**
- * A part of the page whose code is loaded when it is first shown. React's own `lazy` would hold it back for up to 300 ms
- * after a placeholder has appeared; here all code lies on this device and is there within a frame or two. When it can't
- * be loaded, the nearest error boundary stands in its place.
+ * A component whose code is loaded when first shown. React's `lazy` would delay it by up to 300 ms after a placeholder;
+ * local code loads within a frame or two. If loading fails, the nearest error boundary replaces it.
  */
 export function onDemand<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
@@ -34,8 +33,8 @@ interface DialogProps {
 }
 
 /**
- * A dialog, or what else the page can do without, whose code is loaded when it is first shown. When it can't be loaded,
- * only the dialog closes: what surrounds it keeps all it holds. The next opening tries again.
+ * A dialog, or another optional part of the page, whose code is loaded when it is first shown. If loading fails, only
+ * the dialog closes, and the page around it keeps its state. The next opening tries again.
  */
 export function dialogOnDemand<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
@@ -51,7 +50,7 @@ export function dialogOnDemand<Props extends object>(
 
 const missingCodeListeners = new Set<() => void>();
 
-/** Calls when something that was to open can't be loaded. Gives what ends it. */
+/** Calls `tell` when a dialog can't be loaded. Returns a function that unsubscribes. */
 export function onMissingCode(tell: () => void): () => void {
   missingCodeListeners.add(tell);
   return () => missingCodeListeners.delete(tell);
@@ -95,7 +94,7 @@ function loadWhenShown<Props extends object>(
   };
 }
 
-/** False until something is first opened, then true for good: what was opened once is closed, not thrown away. */
+/** Becomes true when something first opens, and stays true: after closing, it remains mounted. */
 export function useMountOnFirstOpen(isOpen: boolean): boolean {
   const [wasOpen, setWasOpen] = useState(isOpen);
   if (isOpen && !wasOpen) setWasOpen(true);

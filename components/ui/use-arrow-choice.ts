@@ -1,9 +1,6 @@
 import { type FocusEvent, type KeyboardEvent, useRef } from 'react';
 
-/**
- * For groups whose options say "radio": as with radio buttons, the arrow keys lead to the next option and choose it. The
- * toolkit only leads there.
- */
+/** For options with the role "radio": the arrow keys also choose the next one. The toolkit only moves the focus. */
 export function useArrowChoice() {
   const isArrow = useRef(false);
   return {

@@ -2,12 +2,12 @@ import { type DragEvent, useRef, useState } from 'react';
 import { carriesFiles, getDraggedFiles } from '@/lib/utils/dragged-files';
 
 /**
- * An area that takes image files for itself: dropped elsewhere in the window, they become the icon. Give it
- * `z-(--z-drop-zone)`. `onDrop` answers false for files that are left to the window.
+ * An area that handles dropped image files itself; elsewhere in the window, they become the icon. It needs
+ * `z-(--z-drop-zone)`. `onDrop` returns false to leave the files to the window.
  */
 export function useFileDrop(onDrop: (images: readonly File[]) => boolean) {
   const [isOver, setIsOver] = useState(false);
-  /** The pointer enters an element before it leaves the one around it. */
+  /** A count, as the pointer enters an element before it leaves the one around it. */
   const depth = useRef(0);
   const areaProps = {
     onDragEnter: ({ dataTransfer }: DragEvent) => {

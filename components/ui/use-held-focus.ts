@@ -1,14 +1,14 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react';
 
 /**
- * A button that its own press disables would lose the focus to the page, and the keyboard its place. Who pressed it by
- * key keeps the focus: until it goes elsewhere, the button is only called disabled and has to ignore presses.
+ * A button that is disabled by its own press would lose the focus, and a keyboard user their place. After a press by
+ * key, it keeps the focus: until blur, `isHeld` is true, and the button only looks disabled and must ignore presses.
  */
 export function useHeldFocus(isDisabled: boolean) {
   const pressed = useRef<HTMLElement | null>(null);
   const [isHeld, setHeld] = useState(false);
 
-  // Before the page looks whether what has the focus may keep it.
+  // A layout effect, as the browser blurs disabled elements when it next renders.
   useLayoutEffect(() => {
     const button = pressed.current;
     if (!isDisabled || !button || document.activeElement !== button) return;
@@ -21,7 +21,7 @@ export function useHeldFocus(isDisabled: boolean) {
     };
   }, [isDisabled]);
 
-  /** Clicks by key have no count. */
+  /** The `detail` of a click is 0 when it was made by key. */
   const notePress = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
     pressed.current = detail === 0 ? currentTarget : null;
   };

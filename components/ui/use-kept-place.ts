@@ -1,16 +1,16 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 export interface ShownGrid<Item> {
-  /** Another one means another list, which begins at its top. */
+  /** Identifies the list: when it changes, the grid returns to the top. */
   readonly listKey: string;
   readonly items: readonly Item[];
   readonly getKey: (item: Item) => string;
   readonly columns: number;
-  /** From one row to the next. */
+  /** Distance from one row to the next. */
   readonly pitch: number;
 }
 
-/** Items that come and go elsewhere in a scrolling grid don't move those in view. It needs `overflow-anchor: none`. */
+/** Keeps visible items in place when a scrolling grid gains or loses others. Needs `overflow-anchor: none`. */
 export function useKeptPlace<Item>(box: RefObject<HTMLElement | null>, shown: ShownGrid<Item>): void {
   const last = useRef<ShownGrid<Item> | null>(null);
   useLayoutEffect(() => {
@@ -25,7 +25,7 @@ export function useKeptPlace<Item>(box: RefObject<HTMLElement | null>, shown: Sh
     const isMoved = before.items !== shown.items || before.pitch !== shown.pitch;
     if (!isMoved || element.scrollTop === 0) return;
     const firstVisible = Math.floor(element.scrollTop / before.pitch) * before.columns;
-    // When that one is gone, the next that is still there.
+    // If the first visible item is gone, the next remaining one is used.
     for (const [offset, item] of before.items.slice(firstVisible, firstVisible + 100).entries()) {
       const key = before.getKey(item);
       const index = shown.items.findIndex((other) => shown.getKey(other) === key);

@@ -1,16 +1,16 @@
 import { useCallback, useEffect, useRef } from 'react';
 
-/** Which pointer it is, as its press says. */
+/** Identifies the pointer of a press. */
 type Press = Pick<PointerEvent, 'pointerId'>;
 
 interface PointerDragOptions {
-  /** Or a palm, that touches meanwhile. It ends the drag where two fingers zoom. */
+  /** What another touch does during the drag: it may be a palm, or the second finger of a zoom. */
   readonly secondFinger?: 'ignored' | 'ends-drag';
 }
 
 /**
- * Follows the pointer from a press until it is let go, wherever in the window that is. Call the returned function in
- * the press; what it is given may be older than the newest render, so let it read state through stable callbacks.
+ * Follows the pointer from a press until its release, anywhere in the window. Call the returned function in the press
+ * handler. Its callbacks may be older than the latest render, so let them read state through stable callbacks.
  */
 export function usePointerDrag({ secondFinger = 'ignored' }: PointerDragOptions = {}) {
   const running = useRef<AbortController>(undefined);

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useRef } from 'react';
 
-/** A function that stays the same from render to render and runs the newest `callback`: for events, not for rendering. */
+/** Returns a function with a stable identity that calls the newest `callback`. For events, not for rendering. */
 export function useStableCallback<Args extends unknown[], Result>(callback: (...args: Args) => Result) {
   const newest = useRef(callback);
   useLayoutEffect(() => {

@@ -1,4 +1,4 @@
-// Common wishes, as the models are told them. Their labels are in the dictionary.
+// Common edits, worded for the models. Their labels are in the dictionary.
 
 export const AI_EDIT_QUICK_PROMPTS = [
   {

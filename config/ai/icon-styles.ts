@@ -2,10 +2,10 @@ export interface IconStyle {
   readonly id: string;
   readonly name: string;
   readonly description: string;
-  /** What the image model is told of the style. */
+  /** Describes the style to the image model. */
   readonly promptTemplate: string;
   readonly icon: string;
-  /** Hidden styles are still understood. */
+  /** Styles that are hidden from the picker are still valid. */
   readonly visibleInPicker?: false;
   /** Whether the icon may show one stylised character. */
   readonly allowsTypography?: true;

@@ -1,10 +1,10 @@
 export interface UsageSubCategory {
-  /** Begins with its usage, so that it is unique among all. */
+  /** Starts with the id of its usage, which makes it unique. */
   readonly id: string;
   readonly label: string;
   /**
-   * What the image model is told in place of the usage's own words: topic, mood and composition. Color, light and
-   * material are the style's, or the two would contradict each other.
+   * Replaces the usage's own `promptSuffix` for the image model: topic, mood and composition. Colour, light and
+   * material are left to the style, as the two would contradict each other.
    */
   readonly promptSuffix: string;
 }
@@ -13,7 +13,7 @@ export interface UsageSubCategory {
 export interface UsageCategory {
   readonly id: string;
   readonly label: string;
-  /** What the image model is told of the usage as a whole. */
+  /** Describes the usage as a whole to the image model. */
   readonly promptSuffix: string;
   readonly subCategories: readonly UsageSubCategory[];
 }

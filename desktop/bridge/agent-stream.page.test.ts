@@ -7,7 +7,7 @@ import { universalFetch } from './universal-fetch.page';
 const head = { status: 200, statusText: 'OK', headers: { 'content-type': 'text/event-stream' } };
 const piece = (text: string): AgentStreamChunk => ({ done: false, data: new TextEncoder().encode(text) });
 
-/** A host that gives these pieces, and after them what `then` gives. */
+/** A host that streams these pieces, followed by the results of `then`. */
 function startAgent(pieces: AgentStreamChunk[], then: () => AgentStreamChunk = () => ({ done: true })): FakeHost {
   const rest = [...pieces];
   return installFakeBridge({
@@ -20,7 +20,7 @@ function startAgent(pieces: AgentStreamChunk[], then: () => AgentStreamChunk = (
 
 const ask = (signal?: AbortSignal) => universalFetch('/api/agent/chat', { method: 'POST', body: '{}', signal });
 
-test('the answer arrives piece by piece, and its end cancels nothing', async () => {
+test('the response arrives piece by piece, and its end doesn’t cancel the stream', async () => {
   const host = startAgent([piece('one '), { done: false }, piece('two')]);
   const response = await ask();
   expect([response.status, response.headers.get('content-type')]).toEqual([200, 'text/event-stream']);
@@ -33,7 +33,7 @@ test('the answer arrives piece by piece, and its end cancels nothing', async () 
   expect(new Set(host.calls('api.readStream').flat())).toEqual(new Set([id]));
 });
 
-test('only the chat streams', async () => {
+test('only chat requests are streamed', async () => {
   const host = startAgent([]);
   host.answer('api.request', sampleAnswer({}));
   await universalFetch('/api/agent/chat', { method: 'post', body: '{}' });
@@ -52,13 +52,13 @@ test('an abort cancels once and fails the body with its reason', async () => {
   expect(host.calls('api.cancelStream')).toEqual([host.calls('api.openStream')[0]?.slice(0, 1)]);
 });
 
-test('a reader that leaves cancels the stream', async () => {
+test('a reader that stops early cancels the stream', async () => {
   const host = startAgent([piece('one')]);
   await (await ask()).body?.cancel();
   expect(host.calls('api.cancelStream')).toHaveLength(1);
 });
 
-test('failures of the host reach the caller, and cancel', async () => {
+test('failures of the host reach the caller, and cancel the stream', async () => {
   const host = startAgent([piece('one')], () => {
     throw new Error('Agent stream unavailable');
   });

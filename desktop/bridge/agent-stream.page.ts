@@ -1,4 +1,4 @@
-/** The agent's streamed answer: the host holds the stream, and the page asks for one piece after the other. */
+/** The agent's streamed response. The host holds the stream, and the page requests one piece after the other. */
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { toResponse } from './response.page';
@@ -20,7 +20,7 @@ export async function fetchAgentStream(
     end();
     api.cancelStream(id).catch(() => {}); // the stream is gone either way
   };
-  /** Cancels, and tells what the caller should see: after an abort always its reason. */
+  /** Cancels the stream and returns the error for the caller: after an abort, always its reason. */
   const fail = (error: unknown) => {
     cancel();
     return signal?.aborted ? signal.reason : error;
@@ -36,7 +36,7 @@ export async function fetchAgentStream(
         end();
         return controller.close();
       }
-      // After a piece without bytes the reader still waits, and nobody would ask again for it.
+      // Without data the loop continues, as the stream calls `pull` again only after a piece was enqueued.
       if (data) return controller.enqueue(data);
     }
   };
@@ -53,7 +53,7 @@ export async function fetchAgentStream(
           }),
         cancel,
       },
-      // Nothing read ahead: after an abort no piece is left over.
+      // Nothing is read ahead, so that no piece is left over after an abort.
       { highWaterMark: 0 },
     );
     const response = toResponse(head, body);

@@ -1,4 +1,4 @@
-// Gives our pages the bridge object. Runs before the first script of a page.
+// Gives the application's pages the bridge object. Runs before a page's first script.
 import { connectTransport, runsInApplicationPage } from '@/desktop/shell/page/transport.page';
 import { createBridge } from './create-bridge.page';
 
@@ -7,7 +7,7 @@ if (runsInApplicationPage()) {
   markSystemFrame();
 }
 
-/** The system draws our windows' frame and buttons. Style sheets hide those that pages would draw themselves. */
+/** The system draws the frame and buttons of our windows. Style sheets hide those that pages draw themselves. */
 function markSystemFrame(): void {
   // This early, the document has no root element yet.
   const observer = new MutationObserver(() => {

@@ -1,4 +1,4 @@
-/** How page code gets at the host, and learns whether there is one. */
+/** Access to the host for page code, which may also run without one. */
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopStatus } from '@/desktop/shared/status';
@@ -8,7 +8,7 @@ export { isLocalPageAddress, toPageAddress, toRecordAddress } from '@/desktop/sh
 
 declare global {
   interface Window {
-    /** Only in the desktop application's own pages. */
+    /** Set only in the desktop application's own pages. */
     readonly glimbra?: DesktopBridge;
   }
 }
@@ -25,7 +25,7 @@ export async function getDesktopStatus(): Promise<DesktopStatus | null> {
   return getDesktopBridge()?.app.getStatus() ?? null;
 }
 
-/** The address of a page of the public web site. */
+/** Returns the address of a page on the public web site. */
 export function getDesktopPublicUrl(path: string): string {
   return new URL(path, SERVICE_ORIGIN).href;
 }

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import type { PageTransport } from '@/desktop/shell/page/transport.page';
 import { createBridge } from './create-bridge.page';
 
-/** Answers every call with nothing, and lets a test speak for the host. */
+/** A transport that answers every call with undefined, and lets a test send messages as the host. */
 function connect() {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const transport = {
@@ -35,7 +35,7 @@ describe('calls', () => {
     bridge.sync.deleteJob('sync_1');
     bridge.api.readStream('stream');
 
-    // As JSON texts, since the order of keys counts.
+    // Compared as JSON, since the order of keys counts.
     const sent = transport.call.mock.calls.map(([channel, message]) => `${channel} ${JSON.stringify(message)}`);
     expect(sent).toEqual([
       'desktop:status undefined',
@@ -89,7 +89,7 @@ describe('events', () => {
     expect(heard.mock.calls).toEqual([['no'], ['no'], ['']]);
   });
 
-  test('without a payload call their handler with nothing', () => {
+  test('without a payload call their handler without arguments', () => {
     const { bridge, say } = connect();
     const open = vi.fn();
     bridge.app.onOpenAboutRequested(open);
@@ -154,7 +154,7 @@ describe('requests of the host', () => {
     expect(transport.call).toHaveBeenCalledWith('desktop:mcp:tool-result', { id: 'mcp_1', ...toolFailed(text) });
   });
 
-  test('are answered also when their result cannot travel', async () => {
+  test('are answered even when their result can’t be sent', async () => {
     const { bridge, transport, say } = connect();
     transport.call.mockRejectedValueOnce(new Error('A function cannot be sent'));
     bridge.exports.onRenderRequest(() => png);

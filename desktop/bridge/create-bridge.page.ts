@@ -1,4 +1,4 @@
-/** Makes the object through which a page reaches the host: the channel table on one side, a transport on the other. */
+/** Creates the object through which pages reach the host, from the channel table and a transport. */
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { BRIDGE_TABLE } from '@/desktop/shared/channels';
 import type { CallOperation, Operation, RequestOperation } from '@/desktop/shared/operations';
@@ -12,7 +12,7 @@ export function createBridge(transport: PageTransport): DesktopBridge {
     ]);
     return [group, Object.freeze(Object.fromEntries(functions))];
   });
-  // The table gives the object its type as well as its functions; the compiler can't follow that through entries.
+  // The table defines the functions and the object's type. The compiler can't follow that through `Object.entries`.
   return Object.freeze(Object.fromEntries(groups)) as DesktopBridge;
 }
 
@@ -38,7 +38,7 @@ function toFunction(operation: Operation, transport: PageTransport) {
   }
 }
 
-/** Optional arguments that were left out keep their key, without a value. */
+/** Optional arguments that were left out keep their key, with the value undefined. */
 function toMessage({ form }: CallOperation, args: readonly unknown[]): unknown {
   if (form === 'none') return undefined;
   if (form === 'as-is') return args[0];
@@ -46,14 +46,14 @@ function toMessage({ form }: CallOperation, args: readonly unknown[]): unknown {
   return Object.assign({}, ...fields);
 }
 
-/** The host waits for an answer to every request, so a failure is one too. */
+/** The host waits for an answer to every request, so failures are sent as answers, too. */
 async function answer(
   { resultChannel, failed }: RequestOperation,
   handler: (message: unknown) => unknown,
   message: unknown,
   transport: PageTransport,
 ): Promise<void> {
-  const { id } = message as { readonly id: string }; // every request of the table has one
+  const { id } = message as { readonly id: string }; // every request in the table has an id
   try {
     await transport.call(resultChannel, { id, result: await handler(message) });
   } catch (error) {

@@ -23,7 +23,7 @@ test.for<[string, ChecksumFetchOptions, object, string]>([
     { kind: 'text', text: 'false' },
     'fcbcf165908dd18a9e49f7ff27810176db8e9f63b4352213741664245224f8aa',
   ],
-])('%s goes with the checksum of its text', async ([, options, body, checksum]) => {
+])('%s is sent with the checksum of its text', async ([, options, body, checksum]) => {
   const before = Date.now();
   const request = await sentFor(options);
   expect(request?.body).toEqual(body);

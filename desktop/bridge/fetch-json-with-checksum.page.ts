@@ -1,9 +1,9 @@
-/** Sends JSON with the time and a checksum of its text, by which the service notices damaged bodies. */
+/** Sends JSON with a timestamp and a checksum, by which the service detects damaged bodies. */
 import { hashText } from '@/lib/utils/hash-text';
 import { type UniversalFetchOptions, universalFetch } from './universal-fetch.page';
 
 export interface ChecksumFetchOptions extends Omit<UniversalFetchOptions, 'body' | 'headers'> {
-  /** A text is sent as it is, anything else as its JSON. */
+  /** Strings are sent as they are, anything else as JSON. */
   readonly body?: unknown;
   readonly headers?: Readonly<Record<string, string>>;
 }

@@ -1,4 +1,4 @@
-/** Turns what `fetch` takes as a body into plain data that crosses the bridge. */
+/** Converts a `fetch` body to plain data that can cross the bridge. */
 import type { Bytes } from '@/desktop/shared/data';
 import type { RemoteApiFormField, RemoteApiRequestBody } from '@/desktop/shared/remote-api';
 

@@ -1,4 +1,4 @@
-/** Statuses whose responses can't be made with a body, not even an empty one. */
+/** Statuses for which `Response` accepts no body, not even an empty one. */
 const STATUSES_WITHOUT_BODY = new Set([101, 103, 204, 205, 304]);
 
 interface ResponseHead {

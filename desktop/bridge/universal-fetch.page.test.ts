@@ -7,7 +7,7 @@ import { type UniversalFetchOptions, universalFetch } from './universal-fetch.pa
 
 const signedIn = { 'app.getStatus': sampleStatus({ userId: 'user_1' }) };
 
-/** What the host is asked to request. */
+/** Returns the request that the host receives. */
 async function sentFor(input: RequestInfo | URL, options?: UniversalFetchOptions) {
   const host = installFakeBridge({ ...signedIn, 'api.request': sampleAnswer({}) });
   await universalFetch(input, options);
@@ -17,7 +17,7 @@ async function sentFor(input: RequestInfo | URL, options?: UniversalFetchOptions
 const bytes = (...values: number[]) => new Uint8Array(values);
 
 describe('the request', () => {
-  test('names the path of the own origin, the account and nothing more', async () => {
+  test('contains the path within the own origin, the account and nothing else', async () => {
     expect(await sentFor('/api/x?y=1#top')).toEqual({
       url: '/api/x?y=1',
       method: 'GET',
@@ -111,7 +111,7 @@ describe('the response', () => {
     expect([response.status, response.body, await response.text()]).toEqual([status, null, '']);
   });
 
-  test("fails with the host's own words", async () => {
+  test("fails with the host's own message", async () => {
     installFakeBridge({
       ...signedIn,
       'api.request': () => {
@@ -138,7 +138,7 @@ describe('an abort', () => {
     expect(host.log).toEqual(['app.getStatus']);
   });
 
-  test('during the request counts when the answer is there', async () => {
+  test('during the request takes effect when the response arrives', async () => {
     const control = new AbortController();
     installFakeBridge({
       ...signedIn,
@@ -151,7 +151,7 @@ describe('an abort', () => {
   });
 });
 
-test('outside the application everything is plain fetch', async () => {
+test('outside the application, requests use plain fetch', async () => {
   const response = new Response('page');
   const fetch = vi.spyOn(window, 'fetch').mockResolvedValue(response);
   const options = { method: 'POST', expectedNamespace: 'guest' };
@@ -161,7 +161,7 @@ test('outside the application everything is plain fetch', async () => {
   expect(await getDesktopStatus()).toBeNull();
 });
 
-test('outside the application, an answer that doesn’t come in time counts as none', async () => {
+test('outside the application, a response that is too late counts as a lost connection', async () => {
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(
     (_, options) =>
       new Promise((_resolve, reject) => {

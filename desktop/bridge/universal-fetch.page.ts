@@ -10,30 +10,30 @@ export interface UniversalFetchOptions extends RequestInit {
   /** The account that the request belongs to; the current one when absent. */
   readonly expectedNamespace?: StorageNamespace;
   /**
-   * A page without a host may learn only by this request that its session has run out. Then it is made again once the
-   * same user is back, as the host does it by itself. All that only reads the account's data waits like this.
+   * A page without a host may learn only from this request that its session has expired. If set, the request is then
+   * repeated once the same user is back, as the host does by itself. GET requests for the account's data always are.
    */
   readonly waitsForUser?: boolean;
-  /** The host renews a session that has run out, but leaves it to the caller to make the request again. */
+  /** The host renews an expired session, but leaves it to the caller to repeat the request. */
   readonly isSentOnce?: boolean;
-  /** How long a page without a host waits for each answer. The host has limits of its own. */
+  /** Time limit for each response in pages without a host. The host has limits of its own. */
   readonly answerLimitMs?: number;
 }
 
-/** What a page without a host knows of its session. */
+/** The session of a page without a host. */
 export interface PageSessionGuard {
   readonly getNamespace: () => StorageNamespace;
-  /** From then on, only requests for another one leave the page. */
+  /** Whether the session has ended. Then only requests to `/api/auth/` leave the page. */
   readonly hasEnded: () => boolean;
-  /** Resolves when it is known whether the session has ended. */
+  /** Called after a 401. Resolves when it is known whether the session has ended. */
   readonly onUnauthorized: () => Promise<void>;
-  /** Whether the user of an ended session has come back. */
+  /** Resolves to whether the same user has signed in again after the session ended. */
   readonly untilReturn: () => Promise<boolean>;
 }
 
 let pageSession: PageSessionGuard | null = null;
 
-/** Has requests of a page without a host refused once their account is gone, as the host does it. */
+/** For pages without a host: sets the guard that refuses requests after the session has ended or the user changed. */
 export function guardPageRequests(guard: PageSessionGuard | null): void {
   pageSession = guard;
 }
@@ -76,7 +76,7 @@ async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOpti
   }
   const { pathname } = new URL(input instanceof Request ? input.url : input, location.href);
   const isForUser = !pathname.startsWith('/api/auth/');
-  // Another tab may have let somebody else in: nothing goes out under that account.
+  // Another tab may have signed in a different user: nothing may be sent under that account.
   const response = session.hasEnded() && isForUser ? refuse() : await fetchInTime(input, init);
   if (response.status !== 401) return response;
   const learning = session.onUnauthorized();
@@ -85,7 +85,7 @@ async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOpti
   return (await session.untilReturn()) ? fetchInPage(input, options) : response;
 }
 
-/** Fails as without a network when the answer isn't whole in time. */
+/** Fails like a lost connection when the response isn't complete in time. */
 async function fetchInTime(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
   const { answerLimitMs, ...init } = options;
   if (answerLimitMs === undefined) return fetch(input, init);
@@ -98,7 +98,7 @@ async function fetchInTime(input: RequestInfo | URL, options: UniversalFetchOpti
 
 const refuse = () => Response.json({ error: 'Unauthorized', message: 'Please sign in.' }, { status: 401 });
 
-/** Names in lower case; where both give a header, the options win. */
+/** Returns lower-case names. If both have a header, the options win. */
 function mergeHeaders(own: HeadersInit | undefined, options: HeadersInit | undefined): Record<string, string> {
   const headers = new Headers(own);
   new Headers(options).forEach((value, name) => {

@@ -26,7 +26,7 @@ function startBridge() {
 const job = { id: 'sync_1' } as DesktopSyncJob;
 
 describe("the host's end of the bridge", () => {
-  test('types what handlers get and give by their channel', () => {
+  test('types the messages and answers of handlers by their channel', () => {
     const { bridge } = startBridge();
     bridge.handle('desktop:sync:list-jobs', (message) => {
       expectTypeOf(message).toEqualTypeOf<{
@@ -56,7 +56,7 @@ describe("the host's end of the bridge", () => {
     bridge.handle('desktop:materials:touch', ({ displayName }) => displayName);
   });
 
-  test('hands the message and its sender to the handler, checked where a check was given', async () => {
+  test('passes the message and its sender to the handler, after parsing it if a parser is given', async () => {
     const { bridge, say, onFailure } = startBridge();
     const openSupport = vi.fn<CallHandler<'desktop:open-support'>>();
     bridge.handle('desktop:open-support', openSupport);

@@ -13,30 +13,30 @@ export type CallHandler<Channel extends CallChannel> = (
   sender: Sender,
 ) => Answer<Channel> | Promise<Answer<Channel>>;
 
-/** Makes the channel's message out of what a page sent. What it throws rejects the page's call. */
+/** Converts what a page sent to the channel's message. If it throws, the page's call rejects. */
 export type ParseMessage<Channel extends CallChannel> = (message: unknown) => Message<Channel>;
 
-/** People read it. The system and the database have words of their own, which don't say what to do. */
+/** Shown to users. The messages of the system and the database don't say what to do. */
 const DISK_FULL = 'The disk is full. Make some room, then try again.';
 
 export interface HostBridge {
-  /** What the handler throws rejects the page's promise with exactly that message, unless the disk is full. */
+  /** If the handler throws, the page's promise rejects with exactly that message, unless the disk is full. */
   handle<Channel extends CallChannel>(
     channel: Channel,
     handler: CallHandler<Channel>,
     parse?: ParseMessage<Channel>,
   ): Unsubscribe;
-  /** Hears one-way messages. They arrive unchecked. */
+  /** Receives one-way messages, which arrive unchecked. */
   listen(channel: keyof BridgeMessages, listener: (message: unknown, sender: Sender) => void): Unsubscribe;
 }
 
-/** What a handler throws also goes to `onFailure`. */
+/** Errors thrown by handlers are also passed to `onFailure`. */
 export function createHostBridge(messaging: Messaging, onFailure: (error: unknown) => void = () => {}): HostBridge {
   return {
     handle: <Channel extends CallChannel>(
       channel: Channel,
       handler: CallHandler<Channel>,
-      // Only our own pages get this far, and they are compiled against the same table.
+      // Only our own pages can send messages, and they are compiled against the same table.
       parse: ParseMessage<Channel> = (message) => message as Message<Channel>,
     ) =>
       messaging.handle(channel, async (sender, message) => {

@@ -8,7 +8,7 @@ export interface BrowserSignInCompletion {
   readonly intentCanceled: boolean;
 }
 
-/** A sign-in may finish after the user has chosen otherwise: then it is dropped. */
+/** Whether to drop a sign-in that finishes after the user has chosen otherwise. */
 export function shouldCancelDesktopBrowserSignInCompletion(completion: BrowserSignInCompletion): boolean {
   const { authModeAtStart, currentAuthMode, authStateVersionAtStart, currentAuthStateVersion } = completion;
   return (

@@ -1,7 +1,7 @@
 import { UPDATE_FEED_URL } from '@/config/deployment';
 import { RELEASE } from './release';
 
-/** What is fixed when the host is built or packaged. An empty text means "none"; the environment can override each of them. */
+/** Values fixed when the host is built or packaged. An empty string means "none"; the environment can override each. */
 export const BUILD_VALUES: Readonly<
   Record<
     | 'apiTarget'

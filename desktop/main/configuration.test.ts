@@ -20,7 +20,7 @@ const {
 } = configuration;
 
 beforeEach(() => {
-  // What the developer's own shell sets must not count.
+  // The developer's own environment must not affect the tests.
   for (const name of Object.keys(process.env)) {
     if (/^(GLIMBRA|WEB)_|^BUILD_NUMBER$/.test(name)) vi.stubEnv(name, undefined);
   }

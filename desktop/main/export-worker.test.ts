@@ -68,7 +68,7 @@ test('renders side by side in one hidden window, and closes it when idle', async
   expect(window.isDestroyed).toBe(true);
 });
 
-test('makes one icon pack after the other, and counts the time of each from its turn', async () => {
+test('makes icon packs one at a time, and starts the time limit of each with its turn', async () => {
   const nothing = { presets: [], selectedPresets: [], selectedSizes: {}, customSizes: {} };
   const pack: ExportWorkerRequest = { ...REQUEST, ...nothing, kind: 'icon-pack' };
   const [late, next] = [worker.render(pack), worker.render(pack)];
@@ -91,12 +91,12 @@ test.each([
 ])('fails as the page does: %j', async (answer, message) => {
   const render = expect(worker.render(REQUEST)).rejects.toThrow(new Error(message));
   const page = await startPage();
-  // A page may leave out what the types ask for.
+  // At run time, a page may omit fields that the types require.
   worker.handleResult({ id: requestsTo(page)[0]?.id ?? '', ...answer } as { id: string; error: string });
   await render;
 });
 
-test('gives up an unanswered render, and takes no late answer', async () => {
+test('times out an unanswered render, and ignores its late answer', async () => {
   const render = expect(worker.render(REQUEST)).rejects.toThrow('Desktop export worker timed out: png');
   const page = await startPage();
   await vi.advanceTimersByTimeAsync(120_000);
@@ -133,7 +133,7 @@ test.each<[string, () => void, message: string]>([
   expect(await next).toEqual(RESULT);
 });
 
-test('repeats what a dead page was at work on, once', async () => {
+test('repeats the renders of a page that has died, once', async () => {
   const render = worker.render(REQUEST);
   const first = await startPage();
   first.emit('process-gone', { reason: 'SIGKILL', exitCode: null });
@@ -151,7 +151,7 @@ test('repeats what a dead page was at work on, once', async () => {
   await deadly;
 });
 
-test('replaces a page that ran out of time and no longer answers, but none that is only busy', async () => {
+test('replaces a page that has timed out and doesn’t respond, but not one that is only busy', async () => {
   const late = expect(worker.render(REQUEST)).rejects.toThrow('timed out');
   const page = await startPage();
   const window = currentWindow();
@@ -170,7 +170,7 @@ test('replaces a page that ran out of time and no longer answers, but none that 
   worker.handleResult({ id: requestsTo(next)[0]?.id ?? '', result: RESULT });
   expect(await other).toEqual(RESULT);
 
-  // A late answer shows that it was only busy.
+  // A late answer shows that the page was only busy.
   const slow = expect(worker.render(REQUEST)).rejects.toThrow('timed out');
   await vi.advanceTimersByTimeAsync(120_000);
   await slow;
@@ -179,7 +179,7 @@ test('replaces a page that ran out of time and no longer answers, but none that 
   expect(shell.windows()).toHaveLength(1);
 });
 
-test('opens another window after the page had to load anew', async () => {
+test('opens another window after the page has reloaded', async () => {
   worker.ensureWindow();
   const page = await startPage();
   page.emit('navigated', { url: page.url, isSameDocument: true });
@@ -195,7 +195,7 @@ test.each([
   expect(new DesktopExportWorker(shell, () => url).getExportWorkerUrl()).toBe(expected);
 });
 
-test('has no page before the host knows where pages are', async () => {
+test('opens no window before the address of the pages is known', async () => {
   worker = new DesktopExportWorker(shell, () => null);
   await expect(worker.render(REQUEST)).rejects.toThrow('Desktop renderer URL is not ready');
   expect(shell.windows()).toEqual([]);

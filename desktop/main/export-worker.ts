@@ -1,5 +1,4 @@
-// Icons are drawn by the page engine. For those that no open page asks for, the host keeps a hidden page while there
-// is work.
+// Icons are drawn by the page engine: in an open page, or in a hidden one that the host keeps while there is work.
 import type { ExportWorkerRenderAnswer, ExportWorkerRequest, ExportWorkerResult } from '@/desktop/shared/export-worker';
 import type { Shell, ShellPage, ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from './bridge-handlers';
@@ -12,9 +11,9 @@ type WorkerShell = Pick<Shell, 'createWindow' | 'openExternal'>;
 
 interface Worker {
   readonly window: ShellWindow;
-  /** The page has said that it takes requests. */
+  /** Called when the page is ready for requests. */
   readonly markReady: () => void;
-  /** Gives the page up if it no longer answers. One that is only busy goes on. */
+  /** Ends the page if it doesn't respond any more. A page that is only busy continues. */
   readonly endIfSilent: () => void;
   /** Settles when the page can be used, or never will be. */
   readonly usable: Promise<void>;
@@ -32,7 +31,7 @@ const RENDER_LIMIT_MS = 120_000;
 
 const NOT_AVAILABLE = 'Desktop export worker is not available';
 
-/** With all that it was at work on. */
+/** The page has died, and all renders in progress with it. */
 class WorkerDied extends Error {
   constructor() {
     super(NOT_AVAILABLE);
@@ -45,20 +44,20 @@ export class DesktopExportWorker {
   readonly #shell: WorkerShell;
   readonly #getRendererUrl: () => string | null;
   readonly #pending = new Map<string, PendingRender>();
-  /** Nobody waits for them any more, but the page may still be at them. */
+  /** Ids of renders that have timed out, but may still be running in the page. */
   readonly #late = new Set<string>();
   #worker: Worker | null = null;
-  /** Settles when no icon pack is being made any more. */
+  /** Settles when all icon packs so far are done; null while none is being made. */
   #packs: Promise<void> | null = null;
   #idleTimer: NodeJS.Timeout | undefined;
 
-  /** `getRendererUrl` tells where the editor's page is; the worker's lies beside it. */
+  /** `getRendererUrl` returns the address of the editor's page, from which the worker's is derived. */
   constructor(shell: WorkerShell, getRendererUrl: () => string | null) {
     this.#shell = shell;
     this.#getRendererUrl = getRendererUrl;
   }
 
-  /** Icon packs wait for one another: each takes the page hundreds of megabytes. Their time limit begins with their turn. */
+  /** Icon packs are made one at a time, as each takes hundreds of megabytes. Each time limit starts with the turn. */
   render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
     if (request.kind !== 'icon-pack') return this.#renderTwiceIfNeeded(request);
     const start = () => this.#renderTwiceIfNeeded(request);
@@ -71,15 +70,15 @@ export class DesktopExportWorker {
     return result;
   }
 
-  /** For work that is about to come: the page takes a second to start. */
+  /** Opens the page ahead of expected work, as it takes a second to start. */
   prepare(): void {
     this.ensureWindow().then(
       () => this.scheduleIdleCleanup(),
-      () => {}, // whoever needs it is told
+      () => {}, // the next render reports the failure
     );
   }
 
-  /** A small picture of a file from outside. What can't be drawn fails with the message of an `ImageRefusal`. */
+  /** Makes a small picture of an external file. If it can't be drawn, rejects with the message of an `ImageRefusal`. */
   drawFile(file: Uint8Array, mimeType: string, side: number): Promise<ExportWorkerResult> {
     return this.render({ kind: 'drawing', file, mimeType, fileName: 'The image', side });
   }
@@ -89,7 +88,7 @@ export class DesktopExportWorker {
       return await this.#render(request);
     } catch (error) {
       if (!(error instanceof WorkerDied)) throw error;
-      return this.#render(request); // once more: another request may have been too much for the page
+      return this.#render(request); // one retry: another request may have been too much for the page
     }
   }
 
@@ -112,7 +111,7 @@ export class DesktopExportWorker {
     });
   }
 
-  /** The page has answered. An answer that comes too late is dropped. */
+  /** Takes the page's answer to a request. Answers after the timeout are dropped. */
   handleResult(answer: ExportWorkerRenderAnswer): void {
     this.#late.delete(answer.id);
     const render = this.#take(answer.id);
@@ -121,12 +120,12 @@ export class DesktopExportWorker {
     else render?.reject(new Error(error || 'Desktop export worker returned no result'));
   }
 
-  /** Other pages can't speak for the worker's. */
+  /** Ignores all pages but the worker's. */
   handleReady(pageId: number): void {
     if (this.#worker?.window.page.id === pageId) this.#worker.markReady();
   }
 
-  /** Requests that still wait end by their own time limit. */
+  /** Pending requests end with their own timeout. */
   close(): void {
     this.cancelIdleCleanup();
     const worker = this.#worker;
@@ -158,7 +157,7 @@ export class DesktopExportWorker {
     return url.href;
   }
 
-  /** The worker's window, once its page takes requests. */
+  /** Resolves to the worker's window once its page is ready for requests. */
   async ensureWindow(): Promise<ShellWindow> {
     this.cancelIdleCleanup();
     this.#worker ??= this.#open();
@@ -212,7 +211,7 @@ export class DesktopExportWorker {
       usable: Promise.race([usable, closed]),
     };
     worker.usable.catch(() => {
-      // Its callers know. The next one gets another window.
+      // The callers are told by `usable`. The next one gets a new window.
       if (!window.isDestroyed) window.destroy();
     });
     return worker;
@@ -222,7 +221,7 @@ export class DesktopExportWorker {
     const loaded = waitUntilLoaded(page);
     page.load(url);
     await within(LOAD_LIMIT_MS, loaded, 'Desktop export worker timed out while loading');
-    // A page that loads anew knows nothing of what was asked before.
+    // A page that reloads has lost all earlier requests.
     page.on('navigated', ({ isSameDocument }) => {
       if (!isSameDocument) giveUp();
     });

@@ -21,7 +21,6 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** A window whose page is at an address. */
 function openWindow(url: string) {
   const events = new EventEmitter();
   const page = {

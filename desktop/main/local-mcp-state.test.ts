@@ -12,7 +12,7 @@ beforeEach(() => {
 
 afterEach(() => rmSync(folder, { recursive: true }));
 
-it('is for the owner only, also where an older file was not', async () => {
+it('is readable only by its owner, even if the file that it replaces was not', async () => {
   const path = getLocalMcpStatePath(folder);
   writeFileSync(path, 'old', { mode: 0o644 });
   const state = {
@@ -31,7 +31,7 @@ it('is for the owner only, also where an older file was not', async () => {
 });
 
 it.each([clearLocalMcpState, clearLocalMcpStateNow])(
-  'removes the file, and never minds when there is none',
+  'removes the file, and does nothing when there is none',
   async (clear) => {
     const path = getLocalMcpStatePath(folder);
     expect(path).toBe(join(folder, 'local-mcp-state.json'));

@@ -1,4 +1,4 @@
-// The file in which agents on this machine find the local MCP server, and the token that lets them in.
+// The file from which agents on this machine read the address and the access token of the local MCP server.
 import { rmSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -21,25 +21,25 @@ export const getLocalMcpStatePath = (userDataPath: string): string => join(userD
 export async function writeLocalMcpState(userDataPath: string, state: LocalMcpState): Promise<void> {
   const path = getLocalMcpStatePath(userDataPath);
   const record = { ...state, updatedAt: new Date().toISOString() };
-  // A new file in the place of the old one: that one may be readable by others.
+  // Written as a new file, as the permissions of the old one may let other users read it.
   const draft = `${path}.${process.pid}.tmp`;
   await rm(draft, { force: true });
   await writeFile(draft, `${JSON.stringify(record, null, 2)}\n`, { mode: OWNER_ONLY, flag: 'wx' });
   await rename(draft, path);
 }
 
-/** Never fails: a stale file only leads agents to a port where nobody answers. */
+/** Never rejects: a stale file only points agents to a closed port. */
 export async function clearLocalMcpState(userDataPath: string | null | undefined): Promise<void> {
   if (!userDataPath) return;
   await rm(getLocalMcpStatePath(userDataPath), { force: true }).catch(() => undefined);
 }
 
-/** The same at once, for a process that is about to end. */
+/** Synchronous version of `clearLocalMcpState`, for a process that is about to exit. */
 export function clearLocalMcpStateNow(userDataPath: string | null): void {
   if (!userDataPath) return;
   try {
     rmSync(getLocalMcpStatePath(userDataPath), { force: true });
   } catch {
-    // as above
+    // a stale file does no harm
   }
 }

@@ -1,4 +1,4 @@
-// The host's entry: one instance, which starts its services and opens its window once the shell is ready.
+// The host's entry point. Only one instance runs: it starts the services, and opens the window once the shell is ready.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { leaveConsole } from '@/desktop/shell/console';

@@ -9,7 +9,7 @@ import { readText } from './read-answer';
 setFlagsFromString('--expose_gc');
 const cleanMemory: () => void = runInNewContext('gc');
 
-/** Sends the beginning of an answer and then nothing any more. */
+/** Sends the beginning of a response, and then stalls. */
 const server = createServer((_request, response) => {
   response.write('x'.repeat(1000));
 }).listen(0, '127.0.0.1');
@@ -18,7 +18,7 @@ afterEach(() => {
   server.close();
 });
 
-test('gives up a server that falls silent in the middle, also after memory was cleaned up', async () => {
+test('aborts a stalled transfer, even after a garbage collection', async () => {
   if (!server.listening) await once(server, 'listening');
   const controller = new AbortController();
   const answer = await fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}`, {

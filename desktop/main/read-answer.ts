@@ -1,20 +1,20 @@
-// Reads what a server answers, but no longer than its signal allows. `fetch` alone can't promise that: Node 20 forgets
-// the signal once the answer has begun and memory was cleaned up, and then waits for silent servers for five minutes.
+// Reads the body of a response until its signal aborts. `fetch` alone can't guarantee that: once the response has
+// begun, Node 20 may lose the signal to garbage collection, and then waits five minutes for an unresponsive server.
 
 /**
- * We ask for data and pictures only. A web page comes from a network that wants to be greeted first, as on trains: that is
- * no better than none.
+ * Treats a web page as a network failure. All our requests are for data and images, so a page comes from a captive
+ * portal, as on trains.
  */
 export function assertNoWebPage({ ok, headers }: Response): void {
   if (ok && headers.get('content-type')?.startsWith('text/html')) throw new TypeError('fetch failed');
 }
 
-/** The pieces as they come. Leaving the loop early ends the transfer. */
+/** Yields the chunks as they arrive. Leaving the loop early cancels the transfer. */
 export async function* readPieces({ body }: Response, signal: AbortSignal): AsyncGenerator<Uint8Array> {
   if (!body) return;
   const reader = body.getReader();
   const end = () => {
-    reader.cancel(signal.reason).catch(() => {}); // it has failed already
+    reader.cancel(signal.reason).catch(() => {}); // the transfer has already failed
   };
   signal.addEventListener('abort', end);
   try {
@@ -31,7 +31,7 @@ export async function* readPieces({ body }: Response, signal: AbortSignal): Asyn
   }
 }
 
-/** For answers whose greatest length is known. */
+/** For responses with a known maximum length. */
 export async function readBytes(
   answer: Response,
   signal: AbortSignal,

@@ -1,11 +1,12 @@
-// What `npm run package` writes beside the built application. A checkout has no such file, so it never updates itself.
+// Reads the file that `npm run package` writes beside the built application. A checkout has no such file, so it never
+// updates itself.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { isRecord } from '@/lib/utils/records';
 
 export interface Release {
   readonly version: string;
-  /** The public key of those who publish updates (Ed25519, base64url). */
+  /** The public key that verifies updates (Ed25519, base64url). */
   readonly updateKey: string;
 }
 

@@ -30,7 +30,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** What the page was asked. */
+/** The tool calls that the page has received. */
 const calls = () => window.page.sent.map(({ payload }) => payload as McpToolCallMessage);
 
 const failure = (text: string, error: string, message: string) => ({
@@ -39,7 +39,7 @@ const failure = (text: string, error: string, message: string) => ({
   structuredContent: { error, message },
 });
 
-test('sends calls once the page is ready, and hands its answers back', async () => {
+test('sends calls once the page is ready, and returns its results', async () => {
   const results = Promise.all([tools.callTool('crop', { x: 1 }), tools.callTool('trace', {})]);
   await vi.advanceTimersByTimeAsync(59_000);
   expect(calls()).toEqual([]);
@@ -56,7 +56,7 @@ test('sends calls once the page is ready, and hands its answers back', async () 
   expect(activity).toEqual(['start', 'start', 'end', 'end']);
 });
 
-test('waits again after the page has loaded anew', async () => {
+test('waits for the page again after a reload', async () => {
   tools.markRendererReady(window);
   tools.markRendererNotReadyById(window.page.id);
   const result = tools.callTool('crop', {});
@@ -70,7 +70,7 @@ test('waits again after the page has loaded anew', async () => {
   );
 });
 
-test('fails a call that the page leaves unanswered', async () => {
+test('fails a call when the page does not answer', async () => {
   tools.markRendererReady(window);
   const result = expect(tools.callTool('crop', {})).rejects.toThrow('Desktop MCP renderer tool timed out: crop');
   await vi.advanceTimersByTimeAsync(60_000);
@@ -79,7 +79,7 @@ test('fails a call that the page leaves unanswered', async () => {
   expect(activity).toEqual(['start', 'end']);
 });
 
-test('fails a call at once whose page dies, and lets the next one wait for the page that follows', async () => {
+test('fails a call at once when its page crashes, and lets the next call wait for the new page', async () => {
   tools.markRendererReady(window);
   const result = tools.callTool('crop', {});
   await vi.advanceTimersByTimeAsync(0);
@@ -112,7 +112,7 @@ test.each<[string, () => void]>([
   });
 });
 
-test('tells that there is no window, or no longer one', async () => {
+test('reports a missing or closed window', async () => {
   const none = failure(
     'The Desktop editor window is not available.',
     'renderer_unavailable',

@@ -1,5 +1,4 @@
-// Agents' tools that need a page run in the editor's. The page says first that it is ready for them; each of its
-// documents says so anew.
+// Runs the agent tools that need a page. They use the editor's, which reports after each load that it is ready.
 import type { McpToolCallMessage, McpToolResult, McpToolResultMessage } from '@/desktop/shared/mcp';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from './bridge-handlers';
@@ -19,7 +18,7 @@ interface PendingCall {
   readonly timer: NodeJS.Timeout;
 }
 
-/** Without an error the page is ready. */
+/** Called without an error when the page is ready. */
 type Settle = (error?: Error) => void;
 
 const READY_LIMIT_MS = 60_000;
@@ -35,7 +34,7 @@ export class RendererToolBridge {
   readonly #readyPages = new Set<number>();
   readonly #pendingReady = new Map<number, Set<Settle>>();
 
-  /** `getMainWindow` may make the window first. */
+  /** `getMainWindow` may create the window. */
   constructor(getMainWindow: () => Awaitable<ShellWindow | null>, options: RendererToolBridgeOptions = {}) {
     this.#getMainWindow = getMainWindow;
     this.#options = options;
@@ -51,7 +50,7 @@ export class RendererToolBridge {
     }
   }
 
-  /** A page has answered. An answer that nobody waits for any more is dropped, and that of another page. */
+  /** Ignores results of calls that have already ended, and results from other pages. */
   handleResult({ id, result }: McpToolResultMessage, pageId: number): void {
     if (this.#pending.get(id)?.pageId === pageId) this.#take(id)?.resolve(result);
   }
@@ -70,7 +69,7 @@ export class RendererToolBridge {
     this.#readyPages.delete(pageId);
   }
 
-  /** The page has died, and what it was at work on with it. Whoever waits for it may get the next one. */
+  /** Fails the running calls of a crashed page. Calls that wait for a ready page can still get the reloaded one. */
   markRendererDiedById(pageId: number): void {
     this.#readyPages.delete(pageId);
     const lost = [...this.#pending].filter(([, call]) => call.pageId === pageId);

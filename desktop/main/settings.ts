@@ -1,4 +1,4 @@
-// How this run was asked to behave. Switches are read whenever they are needed, durations once.
+// Settings from environment variables and arguments. Switches are read at each use, durations once.
 import { isDesktopPackaged } from './configuration';
 
 const isOn = (name: string): boolean => process.env[name] === '1';
@@ -14,7 +14,7 @@ export const shouldStartWithMainWindow = (): boolean => isTrayDisabled() || !isB
 export const canUseTrayPersistence = (): boolean =>
   !isTrayDisabled() && (isDesktopPackaged() || isBackgroundStart() || isOn('GLIMBRA_DESKTOP_KEEP_IN_TRAY'));
 
-/** A timer that is set for longer fires at once. */
+/** Node fires timers with a longer delay at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 export function readDuration(name: string, fallbackMs: number, minimumMs: number): number {

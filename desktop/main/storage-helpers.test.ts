@@ -4,7 +4,7 @@ import { generateId, getSensitiveStorageKind, isCookieExpired, now, splitSetCook
 
 afterEach(() => vi.useRealTimers());
 
-it('makes ids of a prefix and 16 characters that addresses can hold', () => {
+it('makes ids of a prefix and 16 URL-safe characters', () => {
   const ids = Array.from({ length: 200 }, () => generateId('mat'));
   for (const id of ids) expect(id).toMatch(/^mat_[\w-]{16}$/);
   expect(new Set(ids).size).toBe(200);

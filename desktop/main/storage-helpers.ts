@@ -1,24 +1,24 @@
-// Small things that the store and the services around it share: the clock, ids, cookies, the kind of secret storage.
+// Helpers shared by the store and the services around it: time, ids, cookies and the kind of secret storage.
 import { randomBytes } from 'node:crypto';
 import type { CredentialStorage, DesktopPlatform } from '@/desktop/shared/status';
 import type { SecretStorage } from '@/desktop/shell/types';
 
-/** Milliseconds since 1970, as every time in the store. */
+/** Milliseconds since 1970, like every time in the store. */
 export const now = (): number => Date.now();
 
 export const generateId = (prefix: string): string => `${prefix}_${randomBytes(12).toString('base64url')}`;
 
-/** A cookie of the remote service, as the jar keeps it. */
+/** A cookie of the remote service, as stored in the cookie jar. */
 export interface StoredCookie {
   readonly name: string;
   readonly value: string;
   readonly domain: string;
   readonly path: string;
-  /** Null: it lasts until it is replaced. */
+  /** Null for a cookie without an expiry time, which is kept until it is replaced. */
   readonly expiresAt: number | null;
 }
 
-/** Cuts where the next cookie begins; the comma inside an `Expires` date is followed by no name. */
+/** Splits only at commas before a `name=`, as the date in `Expires` contains a comma, too. */
 export const splitSetCookieHeader = (header: string): string[] =>
   header
     .split(/,(?=\s*[^=;,\s]+=)/)
@@ -28,7 +28,7 @@ export const splitSetCookieHeader = (header: string): string[] =>
 export const isCookieExpired = (cookie: Pick<StoredCookie, 'expiresAt'>): boolean =>
   cookie.expiresAt !== null && cookie.expiresAt <= now();
 
-/** What decides how secrets are kept. */
+/** Determines how secrets are stored. */
 export interface SecretsHost {
   /** False only in a development run. */
   readonly isPackaged: boolean;

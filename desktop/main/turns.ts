@@ -1,4 +1,4 @@
-/** Lets only so many pieces of work run at once, in the order of their arrival. */
+/** Limits how many tasks run at once, and starts them in the order of their arrival. */
 export class Turns {
   #free: number;
   readonly #waiting: (() => void)[] = [];

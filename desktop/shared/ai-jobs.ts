@@ -1,4 +1,4 @@
-/** The socket that reports the progress of AI jobs, and what the service says on it. */
+/** The socket that reports the progress of AI jobs, and its messages. */
 
 export type AiJobSocketPhase = 'idle' | 'connecting' | 'connected' | 'closed' | 'failed';
 
@@ -23,7 +23,7 @@ export interface AiJobPredictionMessage {
   readonly timestamp?: number;
 }
 
-/** Handed on as the service sent it. */
+/** Passed on to pages as received from the service. */
 export type AiJobServerMessage =
   | { readonly type: 'pong' }
   | { readonly type: 'subscribed' | 'unsubscribed'; readonly predictionIds: readonly string[] }

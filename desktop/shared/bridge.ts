@@ -1,4 +1,4 @@
-/** The channel table's types from both ends: the object that pages call, and what the host hears and says. */
+/** Types derived from the channel table: the object that pages call, and the messages between pages and host. */
 import type { BRIDGE_TABLE } from './channels';
 import type {
   CallMessage,
@@ -11,7 +11,7 @@ import type {
 
 type Table = typeof BRIDGE_TABLE;
 
-/** What a page sees of the host. */
+/** The object through which pages use the host. */
 export type DesktopBridge = {
   readonly [Group in keyof Table]: {
     readonly [Name in keyof Table[Group]]: OperationFunction<Table[Group][Name]>;
@@ -40,19 +40,19 @@ type MessageOf<Op> = Op extends MessageOperation<string, infer Message> ? Messag
 
 type Requests = Extract<TableOperation, { kind: 'request' }>;
 
-/** Channels that the host answers, also those on which pages answer its requests. */
+/** Channels for calls that the host answers, including those with which pages answer the host's requests. */
 export type BridgeCalls = {
   readonly [Op in Extract<TableOperation, { kind: 'call' }> as Op['channel']]: ExchangeOf<Op>;
 } & {
   readonly [Op in Requests as Op['resultChannel']]: Exchange<AnswerOf<Op>, void>;
 };
 
-/** Channels on which pages tell the host something and get no answer. */
+/** Channels for messages of pages that get no response. */
 export type BridgeMessages = {
   readonly [Op in Extract<TableOperation, { kind: 'message' }> as Op['channel']]: MessageOf<Op>;
 };
 
-/** Channels on which the host speaks to pages: events, and requests that they answer. */
+/** Channels for messages of the host to pages: events, and requests that pages answer. */
 export type BridgeEvents = {
   readonly [Op in Extract<TableOperation, { kind: 'event' }> | Requests as Op['channel']]: PayloadOf<Op>;
 };

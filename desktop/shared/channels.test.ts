@@ -16,7 +16,7 @@ describe('the channel table', () => {
     expect(shared).toEqual([]);
   });
 
-  test('names channels after their operation, where no older name stands', () => {
+  test('names new channels after their operation', () => {
     const kebab = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
     const older = operations.filter(({ name, channel }) => {
       const [group = '', operation = ''] = name.split('.');

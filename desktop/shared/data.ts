@@ -1,15 +1,15 @@
-/** Kinds of plain data that records hold. */
+/** Types of plain data in records. */
 
-/** Anything that has a JSON text. Absent is not among it; null is. */
+/** Any value that JSON can represent, including null, but not undefined. */
 export type JsonData = object | string | number | boolean | null;
 
 /**
- * Bytes that blobs, responses and images take as they are. They may be a view of a larger message:
- * never use `.buffer` bare.
+ * Bytes that can be passed to blobs, responses and images. They may be a view of a larger message: never use `.buffer`
+ * alone.
  */
 export type Bytes = Uint8Array<ArrayBuffer>;
 
-/** The message of a thrown value, or the fallback when it has none. */
+/** Returns the message of a thrown value, or the fallback when it has none. */
 export function errorMessage(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message) || fallback;
 }

@@ -1,4 +1,4 @@
-/** The editor's state, and the projects and history entries that keep it. */
+/** The editor's state, and the projects and history entries that store it. */
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import type { StorageNamespace } from './status';
 
@@ -9,7 +9,7 @@ export interface CustomSize {
   readonly height: number;
 }
 
-/** What an export writes, by preset name. */
+/** The selected presets, and their selected and custom sizes by preset name. */
 export interface ExportSelection {
   readonly selectedPresets: readonly string[];
   readonly selectedSizes: Readonly<Record<string, readonly string[]>>;
@@ -19,9 +19,9 @@ export interface ExportSelection {
 export interface DesktopEditorSnapshot extends ExportSelection {
   readonly processingOptions: ProcessingOptions;
   readonly currentSourceImageUrl: string | null;
-  /** Never empty: null says that there is none. One of the two ids is set, both, or none. */
+  /** Null when there is none, never an empty string. Either id can be set without the other. */
   readonly currentSourceImageId: string | null;
-  /** A local material's id or a cloud id. */
+  /** The id of a local material, or a cloud id. */
   readonly currentAiImageId: string | null;
 }
 
@@ -57,9 +57,9 @@ export interface DesktopHistoryEntry {
   readonly updatedAt: number;
 }
 
-/** A history entry of the cloud. Null counts as not given: it never erases a stored value. */
+/** A history entry from the cloud. Null is treated like a missing value: it never erases a stored one. */
 export interface DesktopRemoteHistoryRequest {
-  /** Always send it: without it the entry may land in the account that is active by then. */
+  /** Always set this: otherwise the entry may be stored for another account that has become active in the meantime. */
   readonly expectedNamespace?: StorageNamespace;
   readonly remoteId: string;
   readonly exportId?: string | null;
@@ -69,6 +69,6 @@ export interface DesktopRemoteHistoryRequest {
   readonly displayName?: string | null;
   readonly previewImage?: string | null;
   readonly createdAt?: number | null;
-  /** Keeps the sizes that the stored entry had chosen. */
+  /** Keeps the selected sizes of the stored entry. */
   readonly preserveExportSelections?: boolean;
 }

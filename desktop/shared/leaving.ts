@@ -1,6 +1,6 @@
-/** The host's question to the page before it ends with it, or closes its window. */
+/** The host's request to the page before the application quits or the window closes. */
 
-/** `leave`: nothing is unsaved any more, or the user gives it up. */
+/** `leave`: there is no unsaved work, or the user discards it. */
 export type LeaveAnswer = 'leave' | 'stay';
 
 export interface LeaveRequestMessage {
@@ -12,5 +12,5 @@ export interface LeaveAnswerMessage {
   readonly result: LeaveAnswer;
 }
 
-/** Nothing may get lost because the question could not be put. */
+/** If the user can't be asked, the application stays open, so that no work is lost. */
 export const failedLeaveRequest = (id: string): LeaveAnswerMessage => ({ id, result: 'stay' });

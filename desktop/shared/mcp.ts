@@ -1,4 +1,4 @@
-/** Tool calls of outside agents that a page answers. */
+/** Tool calls of external agents that are answered by a page. */
 import { errorMessage } from './data';
 import type { GenerationMeta } from './materials';
 
@@ -10,7 +10,7 @@ export type McpToolContent =
 export interface McpToolResult {
   readonly content: readonly McpToolContent[];
   readonly structuredContent?: Readonly<Record<string, unknown>>;
-  /** Absent on image answers, which count as successes. */
+  /** Absent in results with images, which count as successes. */
   readonly isError?: boolean;
 }
 
@@ -31,7 +31,6 @@ export function failedToolCall(id: string, error: unknown): McpToolResultMessage
   return { id, result: { isError: true, content: [{ type: 'text', text }], structuredContent } };
 }
 
-/** A tool has queued an AI job. */
 export interface AIQueuedEvent {
   readonly tool: string;
   readonly jobId: string | null;

@@ -28,7 +28,7 @@ export interface DesktopModelProgress {
   readonly version: string;
   readonly fileId: string;
   readonly fileName: string;
-  /** Of all files together. */
+  /** Across all files, like `totalBytes`. */
   readonly downloadedBytes: number;
   readonly totalBytes: number;
   readonly fileDownloadedBytes: number;

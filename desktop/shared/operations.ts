@@ -1,9 +1,9 @@
 /**
- * The kinds of operation that pages and host share. Each row of the channel table is one of them: plain
- * data with its types beside it, from which the page's functions and the host's handlers get theirs.
+ * The kinds of operation between pages and host. Each row of the channel table is one of them: plain data that also
+ * carries the types for the page's functions and the host's handlers.
  */
 
-/** Holds no value: it carries a type along with the data. */
+/** Has no value at run time: it only adds a type to the data. */
 export interface TypeOf<T> {
   readonly type?: T;
 }
@@ -12,18 +12,18 @@ export function of<T>(): TypeOf<T> {
   return {};
 }
 
-/** Every function fits, since nothing is known of its arguments. */
+/** Matches functions with any arguments. */
 type Signature = (...args: never[]) => unknown;
 
 /**
- * How a call's arguments become its one message: not at all, the only argument as it is, or a record with one key for
- * each argument. "...name" stands for an argument whose own keys go into the record.
+ * How the arguments of a call become its one message: no message, the only argument as it is, or a record with one key
+ * for each argument. "...name" stands for an argument whose own keys are added to the record.
  */
 type MessageForm = 'none' | 'as-is' | readonly string[];
 
 type FieldNames<Args extends readonly unknown[]> = { readonly [I in keyof Args]-?: string };
 
-/** Request and answer. */
+/** A call from a page to the host, with a response. */
 export interface CallOperation<
   Channel extends string = string,
   Call extends Signature = Signature,
@@ -35,21 +35,21 @@ export interface CallOperation<
   readonly signature: TypeOf<Call>;
 }
 
-/** Sent, never answered, never fails. */
+/** A message from a page to the host, without a response. Sending it never fails. */
 export interface MessageOperation<Channel extends string = string, Message = unknown> {
   readonly kind: 'message';
   readonly channel: Channel;
   readonly message: TypeOf<Message>;
 }
 
-/** The host tells, pages listen. */
+/** An event that the host sends to pages. */
 export interface EventOperation<Channel extends string = string, Payload = unknown> {
   readonly kind: 'event';
   readonly channel: Channel;
   readonly payload: TypeOf<Payload>;
 }
 
-/** The host asks a page. The answer, `{ id, result }`, goes back as a call on a channel of its own. */
+/** A request from the host to a page. The answer, `{ id, result }`, is sent back as a call on a separate channel. */
 export interface RequestOperation<
   Channel extends string = string,
   ResultChannel extends string = string,
@@ -60,7 +60,7 @@ export interface RequestOperation<
   readonly channel: Channel;
   readonly resultChannel: ResultChannel;
   readonly handler: TypeOf<Handler>;
-  /** What the host is told when the page's handler failed. */
+  /** Creates the answer to the host when the page's handler has failed. */
   readonly failed: (id: string, error: unknown) => Answer;
 }
 
@@ -107,7 +107,7 @@ export function request<
   return { kind: 'request', channel, resultChannel, handler, failed };
 }
 
-// ------------------------------------------------------------------ what pages see
+// ------------------------------------------------------------------ functions for pages
 
 export type Unsubscribe = () => void;
 
@@ -115,7 +115,7 @@ type Listener<Payload> = [Payload] extends [undefined] ? () => void : (payload: 
 
 type Awaitable<T> = T | Promise<T>;
 
-/** The function that a page calls for an operation. */
+/** The type of the function that a page calls for an operation. */
 export type OperationFunction<Op> =
   Op extends CallOperation<string, infer Call, MessageForm>
     ? (...args: Parameters<Call>) => Promise<ReturnType<Call>>
@@ -127,7 +127,7 @@ export type OperationFunction<Op> =
           ? (handler: (...args: Parameters<Handler>) => Awaitable<ReturnType<Handler>>) => Unsubscribe
           : never;
 
-// ------------------------------------------------------------------ what travels
+// ------------------------------------------------------------------ messages
 
 type Index<List extends readonly unknown[]> = Extract<keyof List, `${number}`>;
 
@@ -141,7 +141,7 @@ type SpreadFields<Args extends readonly unknown[], Fields extends readonly strin
 
 type Flat<T> = { readonly [K in keyof T]: T[K] };
 
-/** The one message that a call's arguments become. */
+/** The type of the message for a call's arguments. */
 export type CallMessage<Args extends readonly unknown[], Form extends MessageForm> = Form extends readonly string[]
   ? Flat<NamedFields<Args, Form> & ([SpreadFields<Args, Form>] extends [never] ? unknown : SpreadFields<Args, Form>)>
   : Form extends 'as-is'

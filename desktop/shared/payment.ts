@@ -1,4 +1,4 @@
-/** The user comes back from the payment provider's checkout. */
+/** Describes the checkout from which the user returns to the application. */
 export interface DesktopPaymentReturn {
   readonly kind: 'subscription' | 'credits';
   readonly checkoutId: string;

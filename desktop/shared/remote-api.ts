@@ -19,7 +19,7 @@ export type RemoteApiRequestBody =
   | { readonly kind: 'binary'; readonly data: Bytes; readonly contentType?: string };
 
 export interface RemoteApiRequest {
-  /** Path and query for the service itself, else the whole address. */
+  /** The path and query, or a full URL. The host refuses requests to any server but the remote service. */
   readonly url: string;
   readonly method: string;
   /** Names in lower case. */
@@ -27,7 +27,7 @@ export interface RemoteApiRequest {
   readonly body: RemoteApiRequestBody;
   /** The account that the request belongs to. Pages always send it. */
   readonly expectedNamespace?: StorageNamespace;
-  /** Refused for a session that had run out, it isn't sent again with the new one: the page has to ask something first. */
+  /** Prevents a retry with a renewed session, as the page must first check again whether it may send the request. */
   readonly isSentOnce?: boolean;
 }
 
@@ -41,7 +41,7 @@ export interface RemoteApiResponse {
   readonly data: Bytes;
 }
 
-/** The beginning of the agent's streamed answer. */
+/** The status and headers of the agent's streamed response. */
 export interface AgentStreamHead {
   readonly status: number;
   readonly statusText: string;

@@ -1,4 +1,4 @@
-/** What the host tells about itself and about who is signed in. */
+/** The status of the host, and of the user's sign-in. */
 
 /** Owner of local records: "guest", or "user:" and the user's id. */
 export type StorageNamespace = string;
@@ -13,16 +13,15 @@ export interface DesktopUser {
   readonly name: string | null;
 }
 
-/** How the host keeps its secrets. */
 export type CredentialStorage = 'development' | 'plaintext-fallback' | 'keychain' | 'safeStorage';
 
 export interface DesktopAuthState {
   readonly mode: AuthMode;
-  /** Only a signed-in state has one. */
+  /** Set only in the mode `signed-in`. */
   readonly user: DesktopUser | null;
 }
 
-/** Null for guests. */
+/** `userId` is null for guests. */
 export const toUserNamespace = (userId: string | null | undefined): StorageNamespace =>
   userId ? `user:${userId}` : 'guest';
 
@@ -63,7 +62,7 @@ export interface DesktopStatus {
   };
 }
 
-/** The service has signed this device out. */
+/** The message to a user whom the service has signed out. */
 export interface AuthRevokedNotice {
   readonly title: string;
   readonly message: string;

@@ -1,17 +1,17 @@
-/** Cloud work that is still to be done, and how far the sync has come. */
+/** Pending work for the cloud, and the progress of the sync. */
 import type { JsonData } from './data';
 import type { StorageNamespace } from './status';
 
 /**
- * One piece of work for the cloud. A `material-delete` or `history-delete` job stays for good:
- * it keeps the cloud copy from coming back.
+ * A change to send to the cloud, or a note about a download or upload. `material-delete` and `history-delete` jobs are
+ * kept for good, so that the cloud copy isn't imported again.
  */
 export interface DesktopSyncJob {
   readonly id: string;
   readonly namespace: StorageNamespace;
   readonly kind: string;
   readonly remoteId: string | null;
-  /** `failed` waits for a retry, `completed` is done. */
+  /** `failed` jobs are tried again, `completed` ones are done. */
   readonly status: string;
   readonly payload: JsonData;
   readonly attempts: number;
@@ -19,14 +19,14 @@ export interface DesktopSyncJob {
   readonly updatedAt: number;
 }
 
-/** Kind of the mark that a deleted icon set leaves: its sheets that come later are refused, and deleted in the cloud. */
+/** The kind of job that marks a deleted icon set. Sheets that arrive later are refused, and deleted in the cloud. */
 export const DELETED_ICON_SET = 'iconset-delete';
 
 export interface DesktopSyncJobRequest {
   readonly kind: string;
   readonly remoteId?: string | null;
   readonly status?: string;
-  /** `{}` when there is nothing to say. */
+  /** `{}` when the job needs no data. */
   readonly payload: JsonData;
   readonly expectedNamespace?: StorageNamespace;
 }
@@ -57,9 +57,9 @@ export interface DesktopSyncProgress {
   readonly completedAt: number | null;
   readonly materials: SyncCounts;
   readonly history: SyncCounts;
-  /** The owner whose run wrote the record. */
+  /** The owner whose sync wrote the record. */
   readonly expectedNamespace?: StorageNamespace;
 }
 
-/** Why an image stays on this device. */
+/** The sync error of an image that can't be drawn, and is therefore never uploaded. */
 export const UNDRAWABLE = 'This image can’t be drawn';

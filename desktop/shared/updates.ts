@@ -1,6 +1,6 @@
-/** How far the application's self-update is. Times are milliseconds since 1970. */
+/** The state of the application's updates. Times are milliseconds since 1970. */
 
-/** Whether the service still takes paid work from this version. */
+/** Whether the service still accepts paid requests from this version. */
 export interface CompatibilityStatus {
   readonly minimumVersion: string | null;
   readonly required: boolean;
@@ -49,7 +49,7 @@ export interface UpdateStatus {
   readonly releaseName: string | null;
   readonly releaseDate: string | null;
   readonly releaseNotes: string | null;
-  /** Only while downloading. */
+  /** Null unless a download is running. */
   readonly progress: UpdateProgress | null;
   /** The last failure, or why updates are disabled. */
   readonly error: string | null;
@@ -60,7 +60,7 @@ export interface UpdateStatus {
   readonly canDownload: boolean;
   readonly canInstall: boolean;
   readonly lastCheckedAt: number | null;
-  /** How the install of the previous run ended, until a page asks for it. */
+  /** The outcome of the previous run's install, until a page has requested it. */
   readonly lastInstallResult: UpdateInstallResult | null;
   readonly updatedAt: number;
 }

@@ -5,7 +5,7 @@ import { FakeShell } from './testing/fake-shell';
 
 const WINDOW = { title: 'Glimbra', width: 800, height: 600, profile: 'main' } as const;
 
-/** A shell with one open window, and everything that happened to it in order. */
+/** Returns a shell with one open window, and a list of all events in their order. */
 function startShell() {
   const shell = new FakeShell();
   const window = shell.createWindow(WINDOW);
@@ -61,7 +61,7 @@ test('an immediate exit asks and tells nobody', async () => {
 test.each([
   ['bin/chromium', resolve('bin/chromium')],
   ['chromium', 'chromium'],
-])('what the application starts finds its data and its browser (%s) from any working folder', (browser, found) => {
+])('child processes find the data folder and the browser (%s) from any working folder', (browser, found) => {
   const env = { GLIMBRA_DESKTOP_USER_DATA: 'my data', GLIMBRA_DESKTOP_BROWSER: browser };
   const options = { name: 'Glimbra', id: 'example.glimbra', version: '1.0.0', applicationFolder: '/', icon: '' };
   const windows = { askToCloseAll: () => true, destroyAll: () => {}, endEngines: async () => {} };

@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process';
 
 /**
- * On Windows, Node gets a console from whoever has none to share, as the desktop and links: a black window beside ours, and
- * who closes it ends the application. So it goes on in a process of its own without one.
+ * On Windows, Node opens a console window when it is started from the desktop or by a link. Closing that window would
+ * end the application, so it restarts itself in a process without a console.
  */
 export function leaveConsole(): void {
   if (process.platform !== 'win32' || !process.stdout.isTTY) return;

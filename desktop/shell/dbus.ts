@@ -1,4 +1,4 @@
-// A small client for D-Bus, the message bus of Linux desktops: calls, signals, and objects that others call.
+// A small client for D-Bus, the message bus of Linux desktops: calls, signals, and objects for other programs.
 import {
   DBusError,
   Message,
@@ -12,7 +12,7 @@ import {
 import { OpenRequests } from './open-requests';
 import type { Unsubscribe } from './types';
 
-/** A bus that takes the connection but never greets counts as no bus. */
+/** A bus that accepts the connection, but sends no greeting within this time, counts as missing. */
 const CONNECT_LIMIT_MS = 3000;
 
 const DAEMON = {
@@ -31,7 +31,7 @@ export interface MethodCall {
 }
 
 export interface SignalSource {
-  /** The bus lets only signals of this name's owner through. */
+  /** The bus delivers only signals from the owner of this name. */
   readonly sender: string;
   readonly path?: string;
   readonly interface: string;
@@ -44,28 +44,28 @@ export interface Reply {
   readonly body: readonly unknown[];
 }
 
-/** An interface of an object that we offer on the bus. */
+/** An interface of an object that the application offers on the bus. */
 export interface ServedInterface {
   readonly properties: () => Readonly<Record<string, Variant>>;
-  /** A method that throws answers with the error's message. */
+  /** When a method throws, the caller receives the error's message. */
   readonly methods: Readonly<Record<string, (body: readonly unknown[], caller: string) => Reply | undefined>>;
 }
 
 export class Bus {
   readonly #bus: MessageBus;
-  /** The package leaves calls waiting when the connection ends. */
+  /** Rejects pending calls when the connection ends, as the package doesn't. */
   readonly #calls = new OpenRequests();
   #isClosed = false;
 
   private constructor(bus: MessageBus) {
     this.#bus = bus;
-    const emitter: NodeJS.EventEmitter = bus; // its types leave out the error event
+    const emitter: NodeJS.EventEmitter = bus; // the package's types lack the error event
     emitter.on('error', (error: Error) => this.#calls.end(error));
-    // Messages still come while the connection closes, and an answer to them would fail.
+    // Messages still arrive while the connection is closing, and replying to them would fail.
     bus.addMethodHandler(() => this.#isClosed);
   }
 
-  /** Null where there is no such bus. */
+  /** Resolves to null when there is no such bus. */
   static async connect(which: 'session' | 'system'): Promise<Bus | null> {
     const raw = which === 'session' ? sessionBus() : systemBus();
     const bus = new Bus(raw);
@@ -81,7 +81,7 @@ export class Bus {
     }
   }
 
-  /** Our unique name on the bus. */
+  /** The connection's unique name on the bus. */
   get name(): string {
     return this.#bus.name ?? '';
   }
@@ -105,7 +105,7 @@ export class Bus {
     return () => this.#bus.off('message', hear);
   }
 
-  /** The unique name behind a well-known one, or null. Starts no service. */
+  /** Resolves to the unique name of a well-known name's owner, or to null. Doesn't start the service. */
   async ownerOf(name: string): Promise<string | null> {
     try {
       const [owner] = await this.call({ ...DAEMON, member: 'GetNameOwner', signature: 's', body: [name] });
@@ -116,7 +116,7 @@ export class Bus {
     }
   }
 
-  /** Tells when a name gets another owner, or none. */
+  /** Calls the listener whenever the name gets another owner, with null for none. */
   watchOwner(name: string, listener: (owner: string | null) => void): Promise<Unsubscribe> {
     const source = { sender: DAEMON.destination, interface: DAEMON.interface, member: 'NameOwnerChanged' };
     return this.listen({ ...source, firstArgument: name }, ([, , owner]) => {
@@ -137,7 +137,7 @@ export class Bus {
     this.#send(Message.newSignal(path, interfaceName, member, signature, [...body]));
   }
 
-  /** A method of ours may close the connection before its reply is sent. */
+  /** A served method may close the connection before its reply is sent. */
   #send(message: Message): void {
     if (!this.#isClosed) this.#bus.send(message);
   }
@@ -157,7 +157,7 @@ function matchRule({ sender, path, interface: interfaceName, member, firstArgume
     .join(',');
 }
 
-/** Null for what we don't serve: the package answers that. */
+/** Returns null for calls to anything else than the served interfaces, which the package answers. */
 function answer(message: Message, interfaces: Readonly<Record<string, ServedInterface>>): Message | null {
   try {
     const reply =

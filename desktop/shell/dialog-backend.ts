@@ -1,4 +1,4 @@
-// What the programs that show dialogs have in common. `dialogs.ts` fills in all defaults and picks a backend.
+// The common interface of the programs that show dialogs. `dialogs.ts` fills in all defaults and picks a backend.
 import type { FileFilter, MessageOptions } from './types';
 
 export interface FileDialog {
@@ -25,21 +25,21 @@ export interface MessageDialog {
   /** At least one. */
   readonly buttons: readonly string[];
   readonly defaultButton: number;
-  /** The answer of a dialog that was closed without a choice. */
+  /** The result when the dialog is closed without a choice. */
   readonly cancelButton: number;
   readonly signal: AbortSignal | undefined;
   readonly parent: number | null;
 }
 
-/** Each answers null when it can't show the dialog on this system: then the next backend is asked. */
+/** Both methods resolve to null when the backend can't show the dialog on this system. The next one is then used. */
 export interface DialogBackend {
-  /** Absolute paths; none when the user cancels. */
+  /** Resolves to absolute paths, or to an empty list when the user cancels. */
   chooseFiles(dialog: FileDialog): Promise<readonly string[] | null>;
-  /** The index of the chosen button. */
+  /** Resolves to the index of the chosen button. */
   showMessage(dialog: MessageDialog): Promise<number | null>;
 }
 
-/** File patterns of a filter in both cases, as the file dialogs of Linux tell them apart. */
+/** Returns the patterns of a filter in lower and upper case, as file dialogs on Linux distinguish them. */
 export function filterPatterns({ extensions }: FileFilter): readonly string[] {
   return extensions.flatMap((extension) => {
     if (extension === '*') return ['*'];

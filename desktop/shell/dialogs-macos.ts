@@ -1,4 +1,4 @@
-// Dialogs of macOS, through its script runner. The script is fixed; texts and paths are data that it reads.
+// Dialogs of macOS, through its script runner. The script is fixed, and receives texts and paths as data.
 import type { DialogBackend, FileDialog, MessageDialog } from './dialog-backend';
 import type { RunProgram } from './run-program';
 
@@ -39,7 +39,7 @@ function run([json]) {
   }
 }`;
 
-/** No extensions: all files may be chosen. */
+/** Returns an empty list when all files may be chosen. */
 function allowedExtensions({ filters }: FileDialog): readonly string[] {
   const extensions = filters.flatMap((filter) => filter.extensions);
   return extensions.includes('*') ? [] : extensions;

@@ -36,7 +36,7 @@ interface Asked {
   readonly options: Readonly<Record<string, unknown>>;
 }
 
-/** `respond` runs before the caller has its reply: a quick portal answers that early. */
+/** `respond` runs before the caller receives its reply, as a fast portal may respond that early. */
 async function startPortal(respond: (portal: Bus, request: string) => void) {
   const portal = await connectAs('session', PORTAL);
   const asked: Asked[] = [];
@@ -94,13 +94,13 @@ test('the portal gets the whole request, and its addresses become paths', async 
   expect(asked[1]).toMatchObject({ member: 'SaveFile', parent: '', options: { current_name: 'icons.zip' } });
 });
 
-test('a canceled dialog answers no paths', async () => {
+test('a canceled dialog returns no paths', async () => {
   const { portal } = await startPortal(answerWith(1));
   expect(await portalDialogs.chooseFiles(DIALOG)).toEqual([]);
   portal.close();
 });
 
-test('a file whose name is no text fails the dialog, and nothing else', async () => {
+test('a file name that is not valid text makes the dialog fail, and nothing else', async () => {
   const { portal } = await startPortal(answerWith(0, 'file:///home/me/gr%F6%DFe.png'));
   await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('name');
   portal.close();

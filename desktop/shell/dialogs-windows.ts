@@ -1,4 +1,4 @@
-// Dialogs of Windows.
+// Dialogs of Windows, through a PowerShell script.
 import type { DialogBackend, FileDialog } from './dialog-backend';
 import { powershell } from './powershell';
 import type { RunProgram } from './run-program';

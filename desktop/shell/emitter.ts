@@ -1,4 +1,4 @@
-// Typed listeners for the objects of this folder. They run at once, in the order in which they came.
+// A typed event emitter for this folder. Listeners run synchronously, in the order of their registration.
 import type { Unsubscribe } from './types';
 
 type Listeners<Events> = { [Name in keyof Events]: (...args: never[]) => void };

@@ -1,4 +1,4 @@
-// Locks between processes, on database files that stay empty: the system frees them when their holder dies.
+// Locks between processes, held on empty SQLite databases. The system releases them when their holder dies.
 import { truncateSync } from 'node:fs';
 import Database from 'better-sqlite3';
 
@@ -8,12 +8,12 @@ export interface FileLock {
 
 const DAMAGES = ['SQLITE_NOTADB', 'SQLITE_CORRUPT'] as const;
 
-/** Two can never both get it. Null: another process has it, or shares it. The file is made when there is none. */
+/** Takes an exclusive lock, and creates the file if needed. Returns null while another process holds or shares it. */
 export function tryLock(file: string): FileLock | null {
   try {
     return lock(file);
   } catch (error) {
-    if (error instanceof Error) error.message += `: ${file}`; // the user may have to give themselves access to it
+    if (error instanceof Error) error.message += `: ${file}`; // the user may have to change its permissions
     throw error;
   }
 }
@@ -28,14 +28,14 @@ function lock(file: string): FileLock | null {
     const code = error instanceof Database.SqliteError ? error.code : '';
     if (code.startsWith('SQLITE_BUSY')) return null;
     if (!DAMAGES.some((damage) => code.startsWith(damage))) throw error;
-    // Nothing is ever written to it, so whatever is in there came from elsewhere. Deleted, it would let in two at once:
-    // one on the old file, one on the new.
+    // We never write to the file, so its content is foreign. It is emptied rather than deleted, or two processes could
+    // hold the lock at once: one on the old file, one on the new.
     truncateSync(file);
     return lock(file);
   }
 }
 
-/** Any number of processes can share it, also those that may only read the file, which must be there. */
+/** Takes a shared lock, which any number of processes can hold, even with read-only access. The file must exist. */
 export function shareLock(file: string): FileLock {
   const database = new Database(file, { timeout: 0, readonly: true });
   database.exec('BEGIN');

@@ -9,7 +9,7 @@ const SNAPS = '/snap/bin';
 const NAMES = {
   linux: [
     ...['chromium', 'google-chrome-stable', 'google-chrome', 'microsoft-edge-stable'],
-    `${SNAPS}/chromium`, // a snap is locked in, so all others come first
+    `${SNAPS}/chromium`, // a snap can access few folders, so all others come first
     'chromium-browser', // often only starts the snap
   ],
   darwin: ['Google Chrome', 'Chromium', 'Microsoft Edge'].map((app) => `${app}.app/Contents/MacOS/${app}`),
@@ -22,7 +22,7 @@ function foldersToSearch(platform, env) {
   return [...(env.PATH ?? '').split(':'), '/usr/bin'].filter((folder) => folder !== SNAPS);
 }
 
-/** Their paths, the best first. `GLIMBRA_DESKTOP_BROWSER` allows no other. */
+/** Returns the paths of installed browsers, the best first. `GLIMBRA_DESKTOP_BROWSER` overrides the search. */
 export function findBrowsers({ platform = process.platform, env = process.env, exists = existsSync } = {}) {
   if (env.GLIMBRA_DESKTOP_BROWSER) return [env.GLIMBRA_DESKTOP_BROWSER];
   const { resolve } = platform === 'win32' ? win32 : posix;

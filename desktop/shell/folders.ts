@@ -1,4 +1,4 @@
-// Where this system keeps an application's data and logs.
+// Finds the system's folders for an application's data and logs.
 import { mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { posix, resolve, win32 } from 'node:path';
@@ -9,7 +9,7 @@ export interface FolderSearch {
   readonly env: Readonly<Record<string, string | undefined>>;
 }
 
-/** `GLIMBRA_DESKTOP_USER_DATA` puts everything into one folder of its own, as tests need it. */
+/** `GLIMBRA_DESKTOP_USER_DATA` puts everything into one folder, as tests need it. */
 export function findFolders({ name, platform, env }: FolderSearch): {
   readonly userData: string;
   readonly logs: string;
@@ -30,8 +30,8 @@ export function findFolders({ name, platform, env }: FolderSearch): {
 }
 
 /**
- * Where a browser keeps what belongs to its windows. One from a snap reaches no hidden folder in the user's home, as
- * the data folder is, but has a folder of its own there.
+ * The folder for the browser's profiles. A browser from a snap can't access hidden folders in the user's home, such as
+ * the data folder, so it gets a place in the snap's own folder.
  */
 export function findEngineFolder(userData: string, browser: string | undefined, home = homedir()): string {
   const [, snap] = /^\/snap\/bin\/(\w+)/.exec(browser ?? '') ?? [];
@@ -40,7 +40,7 @@ export function findEngineFolder(userData: string, browser: string | undefined, 
     : resolve(userData, 'engine');
 }
 
-/** Nobody but the owner may look inside. */
+/** Creates a folder that only its owner can open. */
 export function createFolder(folder: string): string {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   return folder;

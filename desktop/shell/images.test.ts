@@ -23,14 +23,14 @@ test('an image is loaded and resized, and stays a template', async () => {
   expect(await sharp(small.toPng()).metadata()).toMatchObject({ format: 'png', width: 16, height: 16 });
 });
 
-test('a thumbnail stands upright, fits and is never enlarged', async () => {
+test('a thumbnail is upright, fits and is never enlarged', async () => {
   const size = { width: 384, height: 384 };
   const photo = await images.thumbnail(await write('photo.jpg', 1000, 500, 6), size);
   expect(photo.size).toEqual({ width: 192, height: 384 });
   expect((await images.thumbnail(await write('small.png', 10, 5), size)).size).toEqual({ width: 10, height: 5 });
 });
 
-test('what is no image is empty', async () => {
+test('a file that is missing or no image gives an empty image', async () => {
   const text = join(folder, 'text.png');
   writeFileSync(text, 'text');
   for (const image of [await images.load(text), await images.load(join(folder, 'missing')), images.empty()]) {

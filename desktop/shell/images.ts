@@ -2,9 +2,9 @@
 import type { Sharp } from 'sharp';
 import type { Images, ShellImage, Size } from './types';
 
-/** The decoder is loaded with the first image, so that windows don't wait for it. */
+/** Loads the decoder with the first image, so that windows don't have to wait for it. */
 const decode = async (source: string | Uint8Array): Promise<Sharp> =>
-  (await import('sharp')).default(source, { limitInputPixels: false }); // its own limit is lower than that of pages
+  (await import('sharp')).default(source, { limitInputPixels: false }); // sharp's own limit is lower than that of pages
 
 class RasterImage implements ShellImage {
   constructor(
@@ -36,11 +36,11 @@ async function encode(image: Sharp, isTemplate = false): Promise<ShellImage> {
 const empty = (): ShellImage => new RasterImage({ width: 0, height: 0 }, new Uint8Array());
 
 export interface Pixels extends Size {
-  /** Four bytes each: alpha, red, green, blue. */
+  /** Four bytes per pixel: alpha, red, green, blue. */
   readonly argb: Buffer;
 }
 
-/** As Linux desktops take pictures. */
+/** Returns the pixels in the format that Linux desktops expect. */
 export async function readPixels(image: ShellImage): Promise<Pixels> {
   const { data, info } = await (await decode(image.toPng())).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
   for (let pixel = 0; pixel < data.length; pixel += 4) {
@@ -50,7 +50,7 @@ export async function readPixels(image: ShellImage): Promise<Pixels> {
   return { width: info.width, height: info.height, argb: data };
 }
 
-/** A file that is no image, or none at all, gives an empty image. Photos are turned upright. */
+/** Turns photos upright. */
 const open = async (file: string) => (await decode(file)).autoOrient();
 
 const fitInto = (image: Sharp, { width, height }: Size): Sharp =>

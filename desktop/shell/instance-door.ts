@@ -1,5 +1,5 @@
-// Where the first instance takes what later ones want: a port that only this machine reaches. Any program and any web
-// page on the machine can knock, so nobody is listened to for long before the secret is right.
+// The port on which the first instance receives the command lines of later ones. Only this machine can reach it, but
+// any program and web page there can try, so connections without the right secret are closed early.
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { once } from 'node:events';
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
@@ -8,19 +8,19 @@ import { hostname } from 'node:os';
 import { text } from 'node:stream/consumers';
 import { type DesktopSession, pickSession } from './session';
 
-/** What a later start hands over. */
+/** What a later instance hands over to the first. */
 export interface StartWish {
   readonly commandLine: readonly string[];
-  /** Where its user sits. */
+  /** The desktop session in which the later instance was started. */
   readonly session: DesktopSession;
 }
 
-/** The secret is the proof that the caller can read the user's files. */
+/** The address of the first instance. The secret proves that a caller can read the user's files. */
 interface Door {
   readonly port: number;
   readonly secret: string;
   readonly processId: number;
-  /** Port and process mean nothing at another one. */
+  /** The computer's name. Port and process id are valid only there. */
   readonly computer: string;
 }
 
@@ -32,7 +32,7 @@ const RECEIVED = 'received';
 const ENDING = 'ending';
 const SILENT = 'silent';
 
-/** Null: not one of us, or far too much. */
+/** Resolves to null when the secret is wrong or the message is too long. */
 async function receive(socket: Socket, secret: Buffer): Promise<string | null> {
   let message = Buffer.alloc(0);
   for await (const chunk of socket.iterator({ destroyOnReturn: false })) {
@@ -42,7 +42,7 @@ async function receive(socket: Socket, secret: Buffer): Promise<string | null> {
   return message.length > SECRET_BYTES ? message.toString('utf8', SECRET_BYTES) : null;
 }
 
-/** As far as it has come. */
+/** Also true while less than the secret has arrived. */
 const startsLike = (message: Buffer, secret: Buffer): boolean =>
   message.length < SECRET_BYTES || timingSafeEqual(message.subarray(0, SECRET_BYTES), secret);
 
@@ -54,7 +54,7 @@ function parseWish(message: string): StartWish {
   return { commandLine: commandLine.map(String), session: pickSession({ ...session }) };
 }
 
-/** While `isEnding`, callers hear that nobody will see to their wish. */
+/** While `isEnding` returns true, callers are told that their request won't be handled. */
 export async function openDoor(
   file: string,
   onWish: (wish: StartWish) => void,
@@ -67,12 +67,12 @@ export async function openDoor(
     const wish = parseWish(message);
     if (isEnding()) return socket.end(ENDING);
     socket.end(RECEIVED);
-    setImmediate(onWish, wish); // its errors are no failure of the hand-over
+    setImmediate(onWish, wish); // deferred, as its errors don't mean that the hand-over failed
   };
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     const limit = setTimeout(() => socket.destroy(), MESSAGE_LIMIT_MS);
     socket.on('close', () => clearTimeout(limit));
-    socket.on('error', () => {}); // the other instance is gone, and with it the wish
+    socket.on('error', () => {}); // the other instance is gone, and its request with it
     take(socket).catch(() => socket.destroy());
   });
   server.maxConnections = MAX_CALLERS;
@@ -95,13 +95,13 @@ export function readDoor(file: string): Door | null {
     const computer = 'computer' in door ? String(door.computer) : hostname();
     return { port: Number(door.port), secret: String(door.secret), processId, computer };
   } catch {
-    return null; // the first instance hasn't opened it yet
+    return null; // the first instance hasn't written the file yet
   }
 }
 
 /**
- * Null when nobody is there: the first instance has just ended, is still starting, or runs at another computer. Silent is
- * one that hangs at this computer, whose system still takes calls for it.
+ * Resolves to null when there is no answer: the first instance has just exited, is still starting, or runs on another
+ * computer. Resolves to `SILENT` when it hangs: the system accepts the connection, but nothing follows.
  */
 export async function handOver(
   door: Door,

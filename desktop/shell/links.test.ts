@@ -15,7 +15,7 @@ beforeEach(() => {
 afterEach(() => rmSync(home, { recursive: true }));
 
 test('xdg-open starts the application with the link as its last argument', async () => {
-  // Without a display xdg-open asks only text browsers.
+  // Without a display, xdg-open tries only text browsers.
   const env = { PATH: process.env.PATH, HOME: home, DISPLAY: ':none', BROWSER: 'false' };
   const seen = join(home, 'seen');
   const program = join(home, `it's a "program" $HOME.sh`);
@@ -49,7 +49,7 @@ test('xdg-open starts the application with the link as its last argument', async
   expect(run).toHaveBeenCalledOnce();
 });
 
-test('a system without xdg-mime is told of in the log', async () => {
+test('a missing xdg-mime is logged', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const launch = { executable: '/bin/true', args: [] };
   const options = { scheme: 'glimbra', appId: 'test', appName: 'Glimbra', icon: '', launch };
@@ -58,7 +58,7 @@ test('a system without xdg-mime is told of in the log', async () => {
   warn.mockRestore();
 });
 
-test('Windows gets the command in its registry', async () => {
+test('on Windows, the command is written to the registry', async () => {
   const run = vi.fn<RunProgram>(async () => ({ exitCode: 0, output: '', errors: '' }));
   const launch = { executable: 'C:\\Program Files\\node.exe', args: ['C:\\main.js'] };
   const options = { scheme: 'glimbra', appId: 'test', appName: 'Glimbra', icon: '', launch };

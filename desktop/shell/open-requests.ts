@@ -1,6 +1,6 @@
 /**
- * Requests over a connection that may end before they are answered: then they fail, and later ones do at once. `Promise.race`
- * with the connection's end would keep every answer for as long as the connection lives.
+ * Pending requests over a connection. When the connection ends, they are rejected, and so are all later ones.
+ * `Promise.race` with the end of the connection would keep every response in memory until then.
  */
 export class OpenRequests {
   readonly #rejects = new Set<(reason: Error) => void>();
@@ -14,7 +14,7 @@ export class OpenRequests {
     });
   }
 
-  /** The first reason counts. */
+  /** Later calls don't change the reason. */
   end(reason: Error): void {
     this.#end ??= reason;
     for (const reject of this.#rejects) reject(this.#end);

@@ -13,7 +13,7 @@ afterAll(() => testBus.close());
 
 const newListeners = () => ({ onResume: vi.fn(), onSessionEnd: vi.fn() });
 
-test('waking up and shutting down are told, going to sleep is not', async () => {
+test('reports waking up and shutting down, but not going to sleep', async () => {
   const login = await connectAs('system', 'org.freedesktop.login1');
   const stranger = await connectAs('system', 'example.stranger');
   const say = (bus: typeof login, member: string, isStarting: boolean) =>
@@ -21,7 +21,7 @@ test('waking up and shutting down are told, going to sleep is not', async () => 
   const listeners = newListeners();
   const stop = watchPower(listeners);
   await vi.waitFor(() => {
-    say(login, 'PrepareForShutdown', true); // until we listen
+    say(login, 'PrepareForShutdown', true); // repeated until the listener is registered
     expect(listeners.onSessionEnd).toHaveBeenCalled();
   }, 10_000);
   say(stranger, 'PrepareForSleep', false);
@@ -38,7 +38,7 @@ test('waking up and shutting down are told, going to sleep is not', async () => 
   stranger.close();
 });
 
-test('elsewhere a jump of the clock tells of a sleep', () => {
+test('on other systems, a jump of the clock counts as waking up', () => {
   vi.useFakeTimers();
   const listeners = newListeners();
   const stop = watchPower(listeners, 'darwin');

@@ -1,11 +1,10 @@
-// Tells when the system wakes up, and when it is about to end.
+// Reports when the system wakes up, and when the session is about to end.
 import type { Bus } from './dbus';
 import type { Unsubscribe } from './types';
 
 export interface PowerListeners {
-  /** The system woke up. */
   readonly onResume: () => void;
-  /** The user logs off or the system shuts down. */
+  /** The user logs off or the system shuts down (Linux). */
   readonly onSessionEnd: () => void;
 }
 
@@ -16,7 +15,7 @@ const LOGIN = {
 };
 
 const TICK_MS = 5000;
-/** Longer than any work of ours holds up a timer. */
+/** Longer than our own work ever delays a timer. */
 const SLEEP_MS = 30_000;
 
 async function watchLogin(bus: Bus, { onResume, onSessionEnd }: PowerListeners): Promise<void> {
@@ -28,7 +27,7 @@ async function watchLogin(bus: Bus, { onResume, onSessionEnd }: PowerListeners):
   });
 }
 
-/** For systems that tell only native programs: while a computer sleeps, its timers stand still and its clock goes on. */
+/** For systems that notify only native programs. While a computer sleeps, its timers pause, but its clock goes on. */
 function watchClock({ onResume }: PowerListeners): Unsubscribe {
   let last = Date.now();
   const timer = setInterval(() => {
@@ -51,7 +50,7 @@ export function watchPower(listeners: PowerListeners, platform: NodeJS.Platform 
       if (!isWatching) bus?.close();
       else if (bus) await watchLogin(bus, listeners);
     })
-    .catch(() => {}); // without notices the application works as well
+    .catch(() => {}); // the application works without these events, too
   return () => {
     isWatching = false;
     bus?.close();

@@ -1,4 +1,4 @@
-// How scripts with windows of their own run on Windows. Data reaches them in environment variables, never as code.
+// Prepares PowerShell scripts that open windows. They get data in environment variables, never as code.
 
 const PREPARE = `
 $ErrorActionPreference = 'Stop'
@@ -12,7 +12,7 @@ $first.Show()
 $first.Close()
 `;
 
-/** To be started with `windowsHide`: without it, Windows opens a console beside the script's windows. */
+/** Start it with `windowsHide`, or Windows opens a console beside the script's windows. */
 export function powershell(script: string): { readonly program: string; readonly args: readonly string[] } {
   const encoded = Buffer.from(PREPARE + script, 'utf16le').toString('base64');
   return { program: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', encoded] };

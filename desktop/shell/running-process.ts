@@ -1,4 +1,4 @@
-/** Also when it is somebody else's. */
+/** Also true for the processes of other users. */
 export function isProcessRunning(processId: number): boolean {
   try {
     return process.kill(processId, 0);

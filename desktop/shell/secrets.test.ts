@@ -30,10 +30,10 @@ function openKeyring(): Keyring {
   };
 }
 
-/** As after a restart of the application. */
+/** Opens the storage as after a restart of the application. */
 const start = (keyring?: Keyring) => createSecretStorage({ folder, appId: 'example.glimbra.test' }, keyring);
 
-test('without a keyring a file of the owner holds the key', () => {
+test('without a keyring, the key is kept in a file that only its owner can read', () => {
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nowhere');
   const secrets = start();
   expect(secrets.isAvailable()).toBe(true);
@@ -46,7 +46,7 @@ test('without a keyring a file of the owner holds the key', () => {
   vi.unstubAllEnvs();
 });
 
-test('a keyring holds the key alone, and is asked once', () => {
+test('with a keyring, the key is kept only there, and is read only once', () => {
   const keyring = openKeyring();
   const encrypted = start(keyring).encrypt(TEXT);
   const secrets = start(keyring);
@@ -57,7 +57,7 @@ test('a keyring holds the key alone, and is asked once', () => {
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test('a keyring that stays locked for a while loses no secret', () => {
+test('no secret is lost while the keyring is locked', () => {
   const keyring = openKeyring();
   const before = start(keyring).encrypt(TEXT);
 
@@ -71,13 +71,13 @@ test('a keyring that stays locked for a while loses no secret', () => {
   expect(start(locked).decrypt(secrets.encrypt('new'))).toBe('new');
 });
 
-test('a key that is gone is told from one that is locked', () => {
+test('a missing key is told apart from a locked one', () => {
   const encrypted = start(openKeyring()).encrypt(TEXT);
   expect(start(openKeyring()).decrypt(encrypted)).toBeNull();
   expect(() => start(locked).decrypt(encrypted)).toThrow('locked');
 });
 
-test('damaged secrets and damaged keys are told from good ones', () => {
+test('damaged secrets and damaged keys are detected', () => {
   const secrets = start(locked);
   const encrypted = secrets.encrypt(TEXT);
   for (const index of [0, 5, 20, encrypted.length - 1]) {
@@ -93,6 +93,6 @@ test('damaged secrets and damaged keys are told from good ones', () => {
   expect(next.decrypt(next.encrypt(TEXT))).toBe(TEXT);
 });
 
-test('where no key can be kept there are no secrets', () => {
+test('secrets are unavailable when no key can be stored', () => {
   expect(createSecretStorage({ folder: join(folder, 'missing'), appId: 'x' }, locked).isAvailable()).toBe(false);
 });

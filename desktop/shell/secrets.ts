@@ -1,4 +1,5 @@
-// Encrypts secrets with a random key. The system's keyring holds it, or a file of the owner where there is none.
+// Encrypts secrets with a random key. The key is kept in the system's keyring, or without one, in a file that only its
+// owner can read.
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { closeSync, fsyncSync, linkSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { createRequire } from 'node:module';
@@ -11,7 +12,7 @@ export interface SecretStorageOptions {
   readonly appId: string;
 }
 
-/** Both throw where there is no keyring, or when the user doesn't unlock it. */
+/** Both methods throw when there is no keyring, or when the user doesn't unlock it. */
 export interface Keyring {
   read(): Uint8Array | null;
   write(key: Uint8Array): void;
@@ -21,14 +22,14 @@ const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 
-/** The first byte of what was encrypted: where its key is. */
+/** The first byte of an encrypted secret: where its key is kept. */
 const KEYRING = 1;
 const FILE = 2;
 
 function systemKeyring(appId: string): Keyring {
-  // Loaded here, as the first window doesn't wait for secrets.
+  // Loaded only here, so that it doesn't delay the first window.
   const { Entry }: typeof import('@napi-rs/keyring') = createRequire(import.meta.url)('@napi-rs/keyring');
-  // Without a named store the package would fall back to one that is empty after a restart.
+  // Without an explicit store, the package would fall back to one that is empty after a restart.
   const entry = () => new Entry(appId, 'secret-storage-key', { linux: { store: 'secret-service' } });
   return {
     read() {
@@ -45,7 +46,7 @@ function readKeyFile(file: string): Uint8Array | null {
   try {
     const key = readFileSync(file);
     if (key.length === KEY_BYTES) return key;
-    renameSync(file, `${file}.damaged`); // what it encrypted is lost, but new secrets mustn't stay in the clear
+    renameSync(file, `${file}.damaged`); // secrets encrypted with it are lost, but new ones need a new key
     return null;
   } catch (error) {
     if (hasCode(error, 'ENOENT')) return null;
@@ -53,7 +54,7 @@ function readKeyFile(file: string): Uint8Array | null {
   }
 }
 
-/** Complete or not there at all, whatever happens meanwhile. */
+/** Creates the key file atomically: it is never incomplete. */
 function createKeyFile(file: string): void {
   const draft = `${file}.new`;
   const descriptor = openSync(draft, 'w', 0o600);
@@ -61,14 +62,14 @@ function createKeyFile(file: string): void {
   fsyncSync(descriptor);
   closeSync(descriptor);
   try {
-    linkSync(draft, file); // unlike a renaming it replaces no key
+    linkSync(draft, file); // unlike a rename, this never replaces an existing key
   } catch (error) {
-    if (!hasCode(error, 'EEXIST')) renameSync(draft, file); // a disk without links
+    if (!hasCode(error, 'EEXIST')) renameSync(draft, file); // the disk doesn't support links
   }
   rmSync(draft, { force: true });
 }
 
-/** Runs once, as a keyring may ask the user for a password. What it threw is thrown again. */
+/** Runs the function only once, as a keyring may ask the user for a password. Repeats its result or error. */
 function once<Value>(run: () => Value): () => Value {
   let outcome: (() => Value) | undefined;
   return () => {
@@ -100,7 +101,7 @@ export function createSecretStorage(
 
   const createKeyInKeyring = () => {
     keyring.write(randomBytes(KEY_BYTES));
-    const key = readKeyring(); // of two that write at once, the later one counts
+    const key = readKeyring(); // if two instances write at once, the later key counts
     if (!key) throw new Error('The keyring keeps nothing.');
     return key;
   };
@@ -108,7 +109,7 @@ export function createSecretStorage(
   const readKey = (source: number): Uint8Array | null =>
     source === KEYRING ? keyInKeyring() : source === FILE ? readKeyFile(file) : null;
 
-  /** A key file stays in use once it exists: a keyring that comes and goes must not change the key each time. */
+  /** A key file stays in use once it exists. Otherwise, the key would change whenever the keyring is unavailable. */
   const current = once((): { readonly source: number; readonly key: Uint8Array } => {
     const keyInFile = readKeyFile(file);
     if (keyInFile) return { source: FILE, key: keyInFile };
@@ -152,7 +153,7 @@ export function createSecretStorage(
       try {
         return Buffer.concat([decipher.update(encrypted), decipher.final()]).toString('utf8');
       } catch {
-        return null; // a new key has taken the place of the old one
+        return null; // damaged, or encrypted with a key that has been replaced
       }
     },
   };

@@ -1,7 +1,8 @@
-// The desktop session that a process belongs to. The host takes over that of whoever starts it again: it may have none,
-// started by an agent or over SSH, or its user may now work on the same machine from afar, in a session of its own.
+// The desktop session that a process belongs to. When the application is started again, the running host takes over the
+// session of that start: the host may have none, if it was started by an agent or over SSH, or the user may now work on
+// the same machine remotely, in another session.
 
-/** The names of variables of the environment. */
+/** The environment variables that describe a session. */
 const SESSION_VARIABLES = [
   'DISPLAY',
   'XAUTHORITY',
@@ -18,7 +19,7 @@ export function pickSession(env: Readonly<Record<string, unknown>>): DesktopSess
   return Object.fromEntries(known.filter(([, value]) => typeof value === 'string' && value !== ''));
 }
 
-/** A session without a display is no gain. */
+/** Ignores a session without a display. */
 export function adoptSession(env: Record<string, string | undefined>, session: DesktopSession): void {
   if (!session.DISPLAY && !session.WAYLAND_DISPLAY) return;
   for (const name of SESSION_VARIABLES) {

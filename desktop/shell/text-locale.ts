@@ -1,10 +1,10 @@
-// Programs that show texts and read file names need UTF-8 for both, and a locale that is installed.
+// Provides a UTF-8 locale for programs that show texts or read file names.
 import { runProgram } from './run-program';
 
 /**
- * Environment for such a program. Without UTF-8, a browser never opens its profile below a folder called "Jörg", and
- * dialogs refuse texts with letters like these. A locale that isn't installed counts as "C", whatever its name says. All
- * others stay as they are: input methods go by them.
+ * The variables to add to the environment of such a program. Without UTF-8, a browser never opens its profile below a
+ * folder called "Jörg", and dialogs refuse texts with such letters. A locale that isn't installed counts as "C",
+ * whatever its name. A UTF-8 locale is left as it is, as input methods depend on it.
  */
 export async function textEnvironment(): Promise<Readonly<Record<string, string>>> {
   if (process.platform !== 'linux') return {};

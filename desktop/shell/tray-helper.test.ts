@@ -4,7 +4,7 @@ import { images } from './images';
 import { createHelperTray, type TrayScript } from './tray-helper';
 import { macosTray } from './tray-macos';
 
-/** A script that clicks: "popup" makes it press the button, and a menu each item that has a number. */
+/** Simulates clicks: for "popup", a right click on the icon, and for a menu, a click on each enabled item. */
 const clicker: TrayScript = {
   program: process.execPath,
   args: [
@@ -46,6 +46,6 @@ test('a script that fails or is missing gives no tray', async () => {
   expect(await createHelperTray({ program: 'no-such-program', args: [] }, options)).toBeNull();
 });
 
-test('the script for macOS can be read', () => {
+test('the script for macOS has no syntax errors', () => {
   expect(() => new Script(macosTray.args.at(-1) ?? '')).not.toThrow();
 });

@@ -12,7 +12,7 @@ const WATCHER_OBJECT = { destination: WATCHER, path: '/StatusNotifierWatcher' };
 const ITEM = 'org.kde.StatusNotifierItem';
 const ITEM_PATH = '/StatusNotifierItem';
 
-/** A panel that starts again is back by then. */
+/** How long a panel may take to restart. */
 const GRACE_MS = 5000;
 
 type Pixmap = readonly [width: number, height: number, argb: Buffer];
@@ -23,7 +23,7 @@ async function toPixmaps(image: ShellImage): Promise<readonly Pixmap[]> {
   return [[width, height, argb]];
 }
 
-/** False where no panel shows what the watcher collects. */
+/** Returns false when no panel shows the icons that the watcher collects. */
 async function hasPanel(bus: Bus): Promise<boolean> {
   if (!(await bus.ownerOf(WATCHER))) return false;
   const [shown] = await bus.call({
@@ -61,7 +61,7 @@ export async function createLinuxTray({ image, tooltip }: TrayOptions): Promise<
   const bus = await Bus.connect('session');
   if (!bus) return null;
   const events = new Emitter<TrayEvents>();
-  // Panels open the menu by themselves, whichever button was pressed, and tell us right before.
+  // Panels open the menu themselves, whichever button was pressed, and notify us right before.
   const menu = new TrayMenu(bus, () => events.emit('right-click'));
   const openMenuInstead = () => {
     events.emit('click');
@@ -79,7 +79,7 @@ export async function createLinuxTray({ image, tooltip }: TrayOptions): Promise<
     };
     await bus.watchOwner(WATCHER, (owner) => {
       if (owner)
-        register(bus).catch(() => {}); // a panel that came back has forgotten us
+        register(bus).catch(() => {}); // a restarted panel doesn't have our icon yet
       else checkLater();
     });
     const leaving = { sender: WATCHER, interface: WATCHER, member: 'StatusNotifierHostUnregistered' };

@@ -8,7 +8,7 @@ const MENU_INTERFACE = 'com.canonical.dbusmenu';
 const ROOT = 0;
 
 interface Entry {
-  /** Its place in the menu, so that a panel that still shows the menu before this one names the right entry. */
+  /** The entry's place in the menu, so that a panel that still shows the previous menu refers to the right entry. */
   readonly id: number;
   readonly properties: Readonly<Record<string, Variant>>;
   readonly children: readonly Entry[];
@@ -38,7 +38,7 @@ function toEntries(items: readonly MenuItem[], nextId: () => number): readonly E
   });
 }
 
-/** The form in which the menu travels: id, properties, children. */
+/** The menu's format on D-Bus: id, properties, children. */
 const toLayout = ({ id, properties, children }: Entry, depth: number): unknown[] => [
   id,
   properties,
@@ -83,7 +83,7 @@ export class TrayMenu {
     };
     const hear = (id: unknown, event: unknown) => {
       const click = this.#entries.get(Number(id))?.click;
-      if (event === 'clicked' && click) setImmediate(click); // after the reply, and its errors are ours alone
+      if (event === 'clicked' && click) setImmediate(click); // after the reply, so that errors don't reach the panel
     };
     return {
       properties: () => ({

@@ -14,7 +14,7 @@ beforeAll(async () => {
 
 afterAll(() => testBus.close());
 
-test('where nothing shows tray icons there is no tray', async () => {
+test('without a panel for tray icons, there is no tray', async () => {
   const options = { image: images.empty(), tooltip: 'Glimbra' };
   expect(await createTray(options)).toBeNull();
   const { bus } = await startPanel({ isShown: false });
@@ -25,7 +25,7 @@ test('where nothing shows tray icons there is no tray', async () => {
   process.env.DBUS_SESSION_BUS_ADDRESS = testBus.address;
 });
 
-test('a panel shows the icon and a menu that is fresh each time it opens, and survives an exit by click', async () => {
+test('a panel shows the icon and an up-to-date menu, and an item of the menu can remove the tray', async () => {
   const { bus, items } = await startPanel();
   const file = await sharp({ create: { width: 1, height: 1, channels: 3, background: '#123456' } })
     .png()
@@ -68,7 +68,7 @@ test('a panel shows the icon and a menu that is fresh each time it opens, and su
   bus.close();
 });
 
-test('a panel that starts again gets the icon again, and one that stays away is missed', async () => {
+test('a restarted panel gets the icon again, and a panel that stays away is reported', async () => {
   const before = await startPanel();
   const tray = await createTray({ image: images.empty(), tooltip: 'Glimbra' });
   before.bus.close();

@@ -1,6 +1,6 @@
 import type { ShellTray, TrayOptions } from './types';
 
-/** Null where the desktop shows no tray. Only the running system's code is loaded. */
+/** Resolves to null when the desktop has no tray. Loads only the code for the current system. */
 export async function createTray(options: TrayOptions): Promise<ShellTray | null> {
   switch (process.platform) {
     case 'linux':

@@ -1,6 +1,6 @@
 import type { LanguageCode } from '../languages';
 
-/** What the agent's empty chat offers when it works on icon sets. */
+/** Example prompts for the agent's empty chat in the icon-set workspace. */
 export const ICONSET_EXAMPLE_PROMPTS: Readonly<Record<LanguageCode, readonly [string, string, string]>> = {
   en: [
     'Create a rounded navigation icon set for a productivity app.',

@@ -1,5 +1,5 @@
-// The words of the icon-set screens. They are no part of the pages' dictionaries: only these screens and the agent load
-// them, all languages at once.
+// Texts of the icon-set screens. They are separate from the page dictionaries because only these screens and the agent
+// load them, in all languages at once.
 import type { LanguageCode } from '../languages';
 import { en } from './en';
 import { ja } from './ja';
@@ -28,7 +28,7 @@ const TOOL_LABELS: ReadonlyMap<string, IconSetTextKey> = new Map([
   ['iconset_delete', 'remove'],
 ]);
 
-/** How the agent names a call of the tool; nothing for a tool without a label. */
+/** The label of a tool call in the agent's chat, or undefined for a tool without one. */
 export function getIconSetToolLabel(toolName: string, language: LanguageCode): string | undefined {
   const key = TOOL_LABELS.get(toolName);
   return key && ICONSET_TEXTS[language][key];

@@ -19,7 +19,7 @@ const en = {
 
 export type IconSetOutputTexts = Readonly<Record<keyof typeof en, string>>;
 
-/** How icons are generated and exported. */
+/** Labels and hints for the options with which icon sets are generated and exported. */
 export const ICONSET_OUTPUT_TEXTS: Readonly<Record<LanguageCode, IconSetOutputTexts>> = {
   en,
   zh: {

@@ -17,7 +17,7 @@ const en = {
 
 export type IconSetProblemTexts = Readonly<Record<keyof typeof en, string>>;
 
-/** What hinders work on icon sets. */
+/** Errors and warnings of the icon-set screens. */
 export const ICONSET_PROBLEM_TEXTS: Readonly<Record<LanguageCode, IconSetProblemTexts>> = {
   en,
   zh: {

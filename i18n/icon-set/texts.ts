@@ -2,5 +2,5 @@ import type { en } from './en';
 
 export type IconSetTextKey = keyof typeof en;
 
-/** English has the keys; the order is the same in all languages. */
+/** English defines the keys. All languages list them in the same order. */
 export type IconSetTexts = Readonly<Record<IconSetTextKey, string>>;

@@ -13,7 +13,7 @@ interface TestLanguageProps {
 
 const keepLanguage = async () => {};
 
-/** One fixed language around the components of a test: `render(<Panel />, { wrapper: TestLanguage })`. */
+/** Provides a fixed language to the components of a test: `render(<Panel />, { wrapper: TestLanguage })`. */
 export function TestLanguage({ children, language = 'en', t = en, setLanguage = keepLanguage }: TestLanguageProps) {
   const value = useMemo(() => ({ language, t, setLanguage, loading: false }), [language, t, setLanguage]);
   return <LanguageContext value={value}>{children}</LanguageContext>;

@@ -1,4 +1,4 @@
-// How the agent names a layer of its preview's background, changes it, and reads the stack.
+// Finds, changes and describes the background layers of the agent's preview.
 import {
   type BackgroundLayer,
   type GradientStop,
@@ -22,7 +22,7 @@ const TYPES: ReadonlyMap<unknown, BackgroundLayer['type']> = new Map([
   ['radial-gradient', 'radial-gradient'],
 ]);
 
-/** The number within its bounds; nothing for a value that is no number. */
+/** Clamps a number to its bounds. Undefined for any other value. */
 export const readNumber = (value: unknown, min: number, max: number): number | undefined =>
   isNumber(value) ? Math.min(max, Math.max(min, value)) : undefined;
 
@@ -31,13 +31,13 @@ export const isNumber = (value: unknown): value is number => typeof value === 'n
 export const readShape = (value: unknown): IconShape | undefined => ICON_SHAPES.find((shape) => shape === value);
 
 export interface LayerTargetOptions {
-  /** Without a named layer, the selected one is meant. */
+  /** When no layer is named, target the selected one instead of the first. */
   readonly fallbackToSelected?: boolean;
-  /** A layer that is named and isn't there is no other one. */
+  /** When the named layer doesn't exist, return -1 instead of targeting another one. */
   readonly strictExplicitTarget?: boolean;
 }
 
-/** The position in the stack; -1 when no layer is meant. Tools count from 1. */
+/** The index of the target layer in the stack, or -1. Tools count layers from 1. */
 export function resolveBackgroundLayerIndex(
   { backgroundLayers, selectedBackgroundLayerId }: AgentPreviewState,
   { layerId, layerIndex }: ToolArguments,
@@ -77,7 +77,7 @@ export function applyBackgroundLayerPatch(layer: BackgroundLayer, args: ToolArgu
   };
   const start = readAgentColor(args.color) ?? (ownColor || undefined);
   if (type === 'solid') return { ...patched, color: start ?? '#00000000' };
-  // A gradient is drawn by its stops; the record wants a colour all the same.
+  // Gradients are drawn from their stops, but the record requires a colour.
   const color = '';
   const stops = chooseStops(layer, type, args, start);
   if (type === 'linear-gradient') {
@@ -123,7 +123,7 @@ const createStop = (color: string, position: number): GradientStop => ({
   position,
 });
 
-/** What the agent learns of the stack. */
+/** The tool result that describes the layer stack to the agent. */
 export function describeBackgroundLayers(
   message: string,
   { backgroundLayers, selectedBackgroundLayerId }: AgentPreviewState,

@@ -1,4 +1,4 @@
-/** The questions that the agent asks, and what the user answers. */
+/** The cards with which the agent asks questions, and the user's answers. */
 
 export type AgentCardType = 'question' | 'color' | 'payment' | 'model' | 'style' | 'usage';
 
@@ -6,10 +6,10 @@ export type CardMetadata = Readonly<Record<string, unknown>>;
 
 export interface AgentCardOption {
   readonly id: string;
-  /** May hold colours such as {#0EA5E9}, as may the description. */
+  /** Can contain colours such as {#0EA5E9}, as can the description. */
   readonly label: string;
   readonly description?: string;
-  /** An image address. */
+  /** The URL of an image. */
   readonly preview?: string;
   readonly colors?: readonly string[];
   readonly metadata?: CardMetadata;
@@ -54,5 +54,5 @@ export type AgentCardAnswer =
   | { readonly type: 'color'; readonly values: Readonly<Record<string, string>> }
   | { readonly type: 'skipped'; readonly message: string };
 
-/** What a card's view gives: an option's id, or the whole answer. */
+/** The user's choice in a card: the id of an option, or a complete answer. */
 export type CardChoice = string | AgentCardAnswer;

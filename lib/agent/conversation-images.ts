@@ -1,9 +1,9 @@
 import type { AgentImageReference, AgentMaterialGroup, AgentMaterialImage } from './records';
 
-/** A message can't speak of more. */
+/** The most images that one message can refer to. */
 export const MAX_IMAGE_REFERENCES = 4;
 
-/** Each image of the conversation once, where it stands first. */
+/** Lists each image of the conversation once, at its first occurrence. */
 export function listConversationImages(groups: readonly AgentMaterialGroup[]): readonly AgentImageReference[] {
   const images = new Map<string, AgentImageReference>();
   for (const { groupIndex, iterations } of groups) {

@@ -1,4 +1,4 @@
-/** Reads the service's records of conversations. What isn't one is left out. */
+/** Parses the service's conversation records. Invalid records are left out. */
 import { isFilledText, isRecord, textOrNull, toNumber, toText } from '@/lib/utils/records';
 import { normalizeGenerationMeta } from '../ai/stored-generation-meta';
 import type {
@@ -14,7 +14,7 @@ import type {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** The records in the list under that name. */
+/** Reads the entries of the list `value[name]`. Leaves out those for which `read` returns null. */
 const readEach = <Entry>(value: unknown, name: string, read: (fields: Fields) => Entry | null): readonly Entry[] => {
   const list = isRecord(value) ? value[name] : null;
   return Array.isArray(list) ? list.flatMap((entry) => (isRecord(entry) ? (read(entry) ?? []) : [])) : [];
@@ -25,14 +25,13 @@ export const parseConversations = (answer: unknown): readonly AgentConversation[
     isFilledText(id) ? { id, title: toText(title), updatedAt: toText(updatedAt) } : null,
   );
 
-/** Calls are stored as the model wrote them: `readCall` puts them right, as when they came. */
+/** Tool calls are stored as the model wrote them, so `readCall` has to normalise them. */
 export const parseMessages = (answer: unknown, readCall: (call: unknown) => AgentToolCall): readonly AgentMessage[] =>
   readEach(answer, 'messages', (message) => readMessage(message, readCall));
 
 export const parseMaterialGroups = (answer: unknown): readonly AgentMaterialGroup[] =>
   readEach(answer, 'materialGroups', readGroup);
 
-/** Whether the list goes on after this page. */
 export const hasMorePages = (answer: unknown): boolean =>
   isRecord(answer) && isRecord(answer.pagination) && answer.pagination.hasMore === true;
 

@@ -2,7 +2,7 @@ import { readAgentColor } from '../utils/read-agent-color';
 import { isRecord } from '../utils/records';
 import type { ToolArguments } from './records';
 
-/** The first text among a tool's colours that names none. */
+/** Returns the first of a tool's colour arguments that isn't a valid colour. */
 export function findBadColor({ color, endColor, shadowColor, stops }: ToolArguments): string | undefined {
   const ofStops = Array.isArray(stops) ? stops.map((stop) => (isRecord(stop) ? stop.color : undefined)) : [];
   return [color, endColor, shadowColor, ...ofStops].find(

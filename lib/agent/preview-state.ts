@@ -1,4 +1,4 @@
-// The style that the agent gives the icons of its conversation. The editor's style is another one.
+// The style that the agent applies to the icons of its conversation. It is independent of the editor's style.
 import {
   type BackgroundLayer,
   createDefaultBackgroundLayer,
@@ -9,7 +9,7 @@ import {
 export interface AgentPreviewState {
   /** Bottom first. */
   readonly backgroundLayers: readonly BackgroundLayer[];
-  /** What tools change when they name no layer. */
+  /** The layer that tools change when they name none. */
   readonly selectedBackgroundLayerId: string | null;
   /** -100 to 100, as are contrast and saturation; 0 changes nothing. */
   readonly brightness: number;

@@ -1,4 +1,4 @@
-// The tools that change the icon itself, and tell the agent what they have changed.
+// Tools that change the style and position of the icon and report the changes to the agent.
 import { readAgentColor } from '../utils/read-agent-color';
 import { readNumber, readShape } from './background-layers';
 import type { AgentPreviewState } from './preview-state';
@@ -6,10 +6,10 @@ import type { AgentToolOutcome, ToolArguments } from './records';
 
 type Draft = { -readonly [Field in keyof AgentPreviewState]?: AgentPreviewState[Field] };
 
-/** Writes a value that counts into the draft. Gives how the change is told: some aren't. */
+/** Writes a valid argument to the draft. Returns the text that reports the change, if there is one. */
 type StyleArgument = (args: ToolArguments, draft: Draft) => string | undefined;
 
-/** Told as "label: value", with the unit after it. */
+/** Reported as "label: value" followed by the unit. Without a label, the change isn't reported. */
 const argument =
   <Field extends keyof AgentPreviewState>(
     name: string,

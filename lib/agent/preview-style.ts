@@ -1,7 +1,7 @@
 import { createDefaultProcessingOptions, type ProcessingOptions } from '../generator/processing-options';
 import type { AgentPreviewState } from './preview-state';
 
-/** The agent's style as the editor and the renderers know it. It shares nothing with the state. */
+/** Converts the agent's style for the editor and the renderers. The result shares no objects with the state. */
 export function agentPreviewStateToProcessingOptions(state: AgentPreviewState): ProcessingOptions {
   const defaults = createDefaultProcessingOptions();
   return {

@@ -37,7 +37,7 @@ test.each<[ToolArguments, string]>([
   [{ layerIndex: 7 }, 'index 7'],
   [{ layerId: 'gone' }, 'ID "gone"'],
   [{ layerId: ' ' }, 'the requested layer'],
-])('a layer that is not there is named: %j', (args, target) => {
+])('the error names the missing layer: %j', (args, target) => {
   const { state, result } = run('remove_background_layer', args, stack);
   expect(result).toEqual({ success: false, error: `Background layer ${target} was not found.` });
   expect(state).toBe(stack);
@@ -47,7 +47,7 @@ test.each<[string, ToolArguments]>([
   ['modify_background', { color: 'greenish' }],
   ['add_background_layer', { stops: [{ color: '#fff' }, { color: 'greenish' }] }],
   ['update_style_editor', { shadowColor: 'greenish', iconScale: 50 }],
-])('what is no colour is refused: %s %j', (name, args) => {
+])('invalid colours are refused: %s %j', (name, args) => {
   const { state, result } = run(name, args, stack);
   expect([state, result]).toEqual([
     stack,
@@ -76,7 +76,7 @@ test('gradients keep their stops until both ends or all stops are given', () => 
   ]);
 });
 
-test('the style is clamped, and told as far as it matters', () => {
+test('style values are clamped, and only changes with a label are reported', () => {
   expect(run('adjust_brightness', { value: 250 })).toMatchObject({
     state: { brightness: 100 },
     result: { success: true, result: { message: 'Brightness adjusted to 100', brightness: 100 } },
@@ -94,7 +94,7 @@ test('the style is clamped, and told as far as it matters', () => {
   });
 });
 
-test('a conversation that is opened again has the same layers under the same ids', () => {
+test('replaying a stored conversation restores its layers and their ids', () => {
   let state = DEFAULT_AGENT_PREVIEW_STATE;
   const messages: AgentMessage[] = [];
   const say = (name: string, args: ToolArguments, succeeds = true) => {

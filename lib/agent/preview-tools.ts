@@ -14,7 +14,7 @@ import { updateIconPosition, updateStyle } from './preview-style-tools';
 import type { AgentMessage, AgentToolCall, AgentToolOutcome, ToolArguments } from './records';
 
 export interface PreviewToolRun {
-  /** The state that was given, when nothing has changed. */
+  /** The given state when the tool fails or only reads. */
   readonly state: AgentPreviewState;
   readonly result: AgentToolOutcome;
 }
@@ -26,7 +26,7 @@ const describe = (state: AgentPreviewState, message: string): PreviewToolRun => 
   result: describeBackgroundLayers(message, state),
 });
 
-/** For tools that need a layer: one that is named and missing is a failure. */
+/** Wraps a tool that needs a layer. The tool fails when the named layer doesn't exist. */
 const withLayer =
   (run: (state: AgentPreviewState, args: ToolArguments, index: number) => PreviewToolRun): PreviewTool =>
   (state, args) => {
@@ -133,7 +133,6 @@ const TOOLS: ReadonlyMap<string, PreviewTool> = new Map<string, PreviewTool>([
 
 export const isAgentPreviewTool = (name: string): boolean => TOOLS.has(name);
 
-/** The given state stays as it is. */
 export function executeAgentPreviewTool(call: AgentToolCall, state: AgentPreviewState): PreviewToolRun {
   const run = TOOLS.get(call.name);
   if (!run) return { state, result: { success: false, error: `Unknown frontend tool: ${call.name}` } };
@@ -143,7 +142,7 @@ export function executeAgentPreviewTool(call: AgentToolCall, state: AgentPreview
   return { state, result: { success: false, error: `"${badColor}" is no color. Write it like #FF7A00 or #FF7A0080.` } };
 }
 
-/** The style to which the agent's tools have led in a stored conversation. */
+/** Rebuilds the preview's style from the tool calls of a stored conversation. */
 export function replayAgentPreviewTools(messages: readonly AgentMessage[]): AgentPreviewState {
   const calls = new Map<string, AgentToolCall>();
   let state = DEFAULT_AGENT_PREVIEW_STATE;
@@ -163,7 +162,7 @@ export function replayAgentPreviewTools(messages: readonly AgentMessage[]): Agen
   return state;
 }
 
-/** A layer that is added once more gets the id by which the agent knows it. */
+/** Replayed tools create layers with new ids. Replaces them with the stored ones, which the agent uses. */
 function adoptLayerIds(state: AgentPreviewState, stored: unknown): AgentPreviewState {
   const described = isRecord(stored) && isRecord(stored.result) ? stored.result.layers : null;
   if (!Array.isArray(described) || described.length !== state.backgroundLayers.length) return state;

@@ -1,4 +1,4 @@
-// What an agent's conversation is made of: the service's records as the page uses them, and what the page adds.
+// The records of an agent conversation: the service's records as pages use them, and what pages add.
 import type { GenerationMeta } from '@/desktop/shared/materials';
 
 export interface AgentConversation {
@@ -18,34 +18,34 @@ export interface AgentToolCall {
 
 export interface AgentToolResult {
   readonly toolCallId: string;
-  /** An `AgentToolOutcome`, or an `AgentCardAnswer` when the user gave it. */
+  /** An `AgentToolOutcome`, or an `AgentCardAnswer` when the user answered a card. */
   readonly result: unknown;
 }
 
-/** How a tool ended, for the agent to read. */
+/** The outcome of a tool call, as the agent reads it. */
 export interface AgentToolOutcome {
   readonly success: boolean;
   readonly result?: unknown;
   readonly error?: string;
-  /** The service asks for a card beside the result: so far only "payment". */
+  /** Set when the service wants a card shown beside the result. "payment" is the only type so far. */
   readonly showCard?: boolean;
   readonly cardType?: string;
   readonly cardData?: Readonly<Record<string, unknown>>;
 }
 
-/** A call whose arguments still arrive. */
+/** A tool call whose arguments are still arriving. */
 export interface StreamingToolCall {
   readonly id: string;
   readonly name: string;
   readonly partialArguments: ToolArguments;
 }
-/** By their place in the turn, in the order in which they began. */
+/** Keyed by position in the turn, in the order in which the calls began. */
 export type StreamingToolCalls = ReadonlyMap<number, StreamingToolCall>;
 
 export interface AgentMessageMetadata {
   readonly imageReferences?: readonly AgentImageReference[];
   readonly uiVariant?: 'error';
-  /** Only this page knows it. */
+  /** Set for messages that exist only in this page. */
   readonly transient?: boolean;
   readonly errorCode?: string;
 }
@@ -59,14 +59,14 @@ export interface AgentMessage {
   readonly metadata?: AgentMessageMetadata;
 }
 
-/** All that came of one generation: the originals and their edits. */
+/** The results of one generation: the original images and their edits. */
 export interface AgentMaterialGroup {
   readonly id: string;
   readonly conversationId: string;
   readonly groupIndex: number;
   readonly prompt: string;
   readonly model: string;
-  /** By `iterationIndex`. */
+  /** Sorted by `iterationIndex`. */
   readonly iterations: readonly AgentMaterialIteration[];
   readonly createdAt: string;
 }
@@ -74,11 +74,11 @@ export interface AgentMaterialGroup {
 export interface AgentMaterialIteration {
   readonly id: string;
   readonly groupId: string;
-  /** 0 is the first generation, edits follow. */
+  /** 0 for the original images, higher for edits. */
   readonly iterationIndex: number;
   readonly editPrompt: string | null;
   readonly createdAt: string;
-  /** Empty while they are made. */
+  /** Empty while the images are being generated. */
   readonly images: readonly AgentMaterialImage[];
 }
 
@@ -99,7 +99,6 @@ export interface AgentImageReference extends AgentMaterialImage {
   readonly iterationIndex: number;
 }
 
-/** The progress of an AI tool. */
 export interface AiToolExecution {
   readonly toolCallId: string;
   readonly toolName: string;
@@ -116,13 +115,13 @@ export interface AiToolExecution {
 
 export type AgentWorkspace = 'app-icon' | 'iconset';
 
-/** Asked of the composer: refer to this image, and with a prompt write that too. */
+/** Asks the composer to refer to an image, and to replace its draft with the prompt if there is one. */
 export interface AgentComposerRequest {
   readonly imageId: string;
   readonly prompt?: string;
 }
 
-/** How many messages a day are left. */
+/** The limit on messages per day, and how many are left. */
 export interface DailyInteractionLimit {
   readonly limit: number;
   readonly count: number;

@@ -1,14 +1,14 @@
 import type { IconSetSpec } from '../icon-set/icon-set-spec';
 
-/** Characters of a description, as `length` counts them. */
+/** The longest description, in characters as counted by `length`. */
 export const DESIGN_BRIEF_MAX_LENGTH = 2000;
 
-/** What someone designs, as the service needs it to rewrite their description. */
+/** The user's design choices, which the service needs to rewrite the description. */
 export interface DesignBrief {
   readonly description: string;
   readonly workspace: 'app-icon' | 'iconset';
   readonly style?: string;
-  /** A sub-usage when there is one. */
+  /** The id of the sub-usage if there is one, else of the usage. */
   readonly usage?: string;
   readonly iconSet?: IconSetSpec;
 }

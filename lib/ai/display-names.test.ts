@@ -13,9 +13,9 @@ describe('toFileSafeName', () => {
     ['x'.repeat(250), 'x'.repeat(200)],
     [`${'x'.repeat(199)}-y`, 'x'.repeat(199)],
     [`${'x'.repeat(199)}🦊`, 'x'.repeat(199)],
-  ])('makes of "%s" "%s"', (text, name) => expect(toFileSafeName(text)).toBe(name));
+  ])('turns "%s" into "%s"', (text, name) => expect(toFileSafeName(text)).toBe(name));
 
-  it.each([[''], [' \n'], ['***'], [undefined], [7]])('names %j after the time', (value) => {
+  it.each([[''], [' \n'], ['***'], [undefined], [7]])('uses the current time for %j', (value) => {
     expect(toFileSafeName(value)).toBe('image-20260105-001009');
   });
 });

@@ -8,7 +8,7 @@ type EditingTraits = Pick<AiEditModel, 'id' | 'outputFormats' | 'description'>;
 const PNG = ['png'];
 const ANY_FORMAT = ['png', 'jpg', 'webp'];
 
-/** What differs from the generation rows of the same models. */
+/** The fields in which edit models differ from the generation models with the same ids. */
 const CURRENT: readonly EditingTraits[] = [
   {
     id: 'nanobanana-2.1',
@@ -89,7 +89,7 @@ function toEditModel({ id, outputFormats, description }: EditingTraits): BuiltIn
   return { id, name, description, replicateId, costMultiplier, maxInputImages: maxReferenceImages, outputFormats };
 }
 
-/** By id, in the order in which the models are offered. */
+/** Keyed by id, in the order in which the models are offered. */
 export const AI_EDIT_MODELS = buildModelTable(
   CURRENT.map(toEditModel),
   Object.fromEntries(RETIRED.map((id) => [id, getGenerationRow(id).name])),

@@ -34,7 +34,7 @@ describe('normalizeGenerationMetadata', () => {
 });
 
 describe('mergeGenerationMetadata', () => {
-  it('takes the only one there is as it stands', () => {
+  it('returns the only given record unchanged', () => {
     const stored = { ...empty, styles: ['of-another-version'] };
     expect(mergeGenerationMetadata(undefined, stored)).toBe(stored);
     expect(mergeGenerationMetadata(stored, null)).toBe(stored);
@@ -51,7 +51,7 @@ describe('mergeGenerationMetadata', () => {
     });
   });
 
-  it("lays the fallback's edits over the icon set as long as they fit it", () => {
+  it("applies the fallback's edits to the icon set, and drops a set that they don't fit", () => {
     const merge = (cell: string) =>
       mergeGenerationMetadata(
         { ...empty, userDescription: 'x', ...(iconSet && { iconSet }) },

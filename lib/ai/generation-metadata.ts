@@ -5,8 +5,8 @@ import { normalizeIconStyleId, validStyleIds } from './icon-styles';
 import { normalizeSubUsageId, normalizeUsageId } from './usages';
 
 /**
- * How an image was asked for, out of loose input such as an agent's arguments: names become ids, and what nobody knows
- * is left out. Nothing when nothing is said.
+ * Reads how an image was requested from loose input such as an agent's arguments. Names become ids, and unknown values
+ * are left out. Undefined when nothing remains.
  */
 export function normalizeGenerationMetadata(value: unknown): GenerationMeta | undefined {
   if (!isRecord(value)) return undefined;
@@ -24,7 +24,7 @@ function readStyle(value: unknown): string[] {
   return validStyleIds.has(id) ? [id] : [];
 }
 
-/** Field by field, what the first says, else what the second says. */
+/** Merges two records field by field: `fallback` fills the gaps in `primary`. */
 export function mergeGenerationMetadata(
   primary: GenerationMeta | null | undefined,
   fallback: GenerationMeta | null | undefined,
@@ -39,7 +39,7 @@ export function mergeGenerationMetadata(
   });
 }
 
-/** The fallback's edits win when it has any: icons that were renamed or deleted stay so. */
+/** Prefers the fallback's edits, so that renamed and deleted icons stay renamed and deleted. */
 function mergeIconSets(primary: GenerationMeta['iconSet'], fallback: GenerationMeta['iconSet']) {
   return primary && fallback?.edits ? { ...primary, edits: fallback.edits } : (primary ?? fallback);
 }

@@ -148,5 +148,5 @@ const RETIRED_NAMES = {
   'gpt-image-1.5-high': 'GPT Image 1.5 High',
 };
 
-/** By id, in the order in which the models are offered. */
+/** Keyed by id, in the order in which the models are offered. */
 export const AI_GENERATION_MODELS = buildModelTable(CURRENT, RETIRED_NAMES);

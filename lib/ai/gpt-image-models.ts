@@ -1,4 +1,4 @@
-/** The two models that are offered once for each quality level, and once without, when they choose it themselves. */
+/** Models that are offered once for each quality level, and once without one: then the model chooses the quality. */
 export const GPT_IMAGE_MODELS = [
   { id: 'gpt-image-2.6-flare', name: 'GPT Image 2.6 Flare', strength: 'Fast everyday' },
   { id: 'gpt-image-2.6-sunburst', name: 'GPT Image 2.6 Sunburst', strength: 'High-fidelity' },

@@ -7,7 +7,7 @@ import { requestsRoundedTile } from './rounded-tile';
 const NO_TEXT = 'Do not include any text, letters, numbers, captions, or watermarks';
 
 describe('buildIconPrompt', () => {
-  it('joins subject, style, context and canvas to sentences', () => {
+  it('joins subject, style, context and canvas into sentences', () => {
     const sentences = buildIconPrompt('  a red\n\n  fox\u3000', 'glass', 'app', 'app-ai').split('. ');
     expect(sentences).toHaveLength(7);
     expect(sentences.slice(0, 3)).toEqual([
@@ -19,7 +19,7 @@ describe('buildIconPrompt', () => {
     expect(sentences[6]).toBe(NO_TEXT);
   });
 
-  it('has a motif for those who name none', () => {
+  it('uses a generic motif for an empty subject', () => {
     const prompt = buildIconPrompt(' \n ', '');
     expect(prompt).toMatch(/^Create a production-ready icon of a clear symbolic motif\. Create production-ready raw/);
     expect(prompt).toContain('Default to raw artwork');
@@ -37,7 +37,7 @@ describe('buildIconPrompt', () => {
     expect(buildIconPrompt('a fox', '', 'game', 'app-ai')).toContain('Context: game icon, gaming aesthetic');
   });
 
-  it('allows one character where the style is made of it', () => {
+  it('allows a single character in typographic styles', () => {
     const prompt = buildIconPrompt('a fox', 'art-text');
     expect(prompt).toContain('Style: typographic icon');
     expect(prompt).toMatch(/single stylized character or glyph only, with no extra words, captions, or brand names$/);
@@ -56,7 +56,7 @@ describe('requestsRoundedTile', () => {
     '带圆角的背景',
     '应用图标一二三四五六背景',
     `no ${'x'.repeat(32)}squircle`,
-  ])('hears the wish in "%s"', (subject) => expect(requestsRoundedTile(subject)).toBe(true));
+  ])('finds the request in "%s"', (subject) => expect(requestsRoundedTile(subject)).toBe(true));
 
   it.each([
     'app icon with blue background',
@@ -69,5 +69,5 @@ describe('requestsRoundedTile', () => {
     '不要圆角矩形',
     `no ${'x'.repeat(31)}squircle`,
     'a ſquircle',
-  ])('hears none in "%s"', (subject) => expect(requestsRoundedTile(subject)).toBe(false));
+  ])('finds no request in "%s"', (subject) => expect(requestsRoundedTile(subject)).toBe(false));
 });

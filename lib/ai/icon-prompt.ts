@@ -15,7 +15,7 @@ const ONE_CHARACTER =
   'If typography is used, keep it to a single stylized character or glyph only, with no extra words, captions, or brand names';
 const NO_TEXT = 'Do not include any text, letters, numbers, captions, or watermarks';
 
-/** What the image model is asked for, made of the user's own words and choices. */
+/** Builds the prompt for the image model from the user's description and choices. */
 export function buildIconPrompt(
   subject: string,
   styleId: string | null | undefined,

@@ -5,7 +5,7 @@ export const VISIBLE_ICON_STYLES = ICON_STYLES.filter((style) => style.visibleIn
 
 export const validStyleIds: ReadonlySet<string> = new Set(ICON_STYLES.map(({ id }) => id));
 
-/** Ids of earlier versions, which stored settings and agents still name. */
+/** Ids from earlier versions, which stored settings and agents still use. */
 export const LEGACY_ICON_STYLE_ALIASES: ReadonlyMap<string, string> = new Map([
   ['glass', 'liquid-glass'],
   ['skeuomorphic', 'soft-skeuomorphic'],
@@ -14,12 +14,12 @@ export const LEGACY_ICON_STYLE_ALIASES: ReadonlyMap<string, string> = new Map([
   ['soft-ui', 'soft-skeuomorphic'],
 ]);
 
-/** The present id of a style. Ids that nobody knows stay as they are. */
+/** Replaces an id from an earlier version by the current one. Other ids are returned unchanged. */
 export function normalizeIconStyleId<Id extends string | null | undefined>(styleId: Id): Id | string {
   return (styleId && LEGACY_ICON_STYLE_ALIASES.get(styleId)) || styleId;
 }
 
-/** Hidden styles are found too. */
+/** Finds hidden styles, too. */
 export function getIconStyle(styleId: string | null | undefined): IconStyle | undefined {
   const id = normalizeIconStyleId(styleId);
   return ICON_STYLES.find((style) => style.id === id);

@@ -3,16 +3,16 @@ import { chooseCatalogModelId, getBuiltInAiModelCatalog } from './model-catalog'
 import type { AiModelKind } from './model-types';
 import { parseAiModelCatalog } from './parse-model-catalog';
 
-/** The built-in catalogue with other fields in the last entry of one list. */
+/** The built-in catalogue with changed fields in the last entry of one list. */
 function withChange(kind: AiModelKind, fields: object): Record<string, unknown> {
   const catalog = getBuiltInAiModelCatalog();
   const list = catalog[kind];
-  // Through JSON, as the service's answer comes: a field set to undefined is absent.
+  // Converted to JSON and back, like the service's response: fields set to undefined are dropped.
   return JSON.parse(JSON.stringify({ ...catalog, [kind]: [...list.slice(0, -1), { ...list.at(-1), ...fields }] }));
 }
 
 describe('getBuiltInAiModelCatalog', () => {
-  it('is a catalogue that the application itself would accept from the service', () => {
+  it('passes the checks for catalogues from the service', () => {
     const catalog = getBuiltInAiModelCatalog();
     const { generation, edit, vectorize, segmentation, upscale } = catalog;
     const lists = [generation, edit, vectorize, segmentation, upscale];
@@ -49,7 +49,7 @@ describe('parseAiModelCatalog', () => {
     ['generation', { description: '', addedLater: true }],
     ['edit', { maxInputImages: 1.5, outputFormats: [] }],
     ['upscale', { scaleFactors: null, defaultScaleFactor: null, maxInputResolution: null }],
-  ])('keeps the %s list as it came with %j', (kind, fields) => {
+  ])('keeps the %s list unchanged with %j', (kind, fields) => {
     const sent = withChange(kind, fields);
     expect(parseAiModelCatalog(sent)).toEqual(sent);
   });
@@ -73,7 +73,7 @@ describe('parseAiModelCatalog', () => {
       { schemaVersion: 7, defaults: {} },
       { schemaVersion: 7, defaults: {} },
     ],
-  ])('makes of %j %j', (answer, catalog) => {
+  ])('turns %j into %j', (answer, catalog) => {
     expect(parseAiModelCatalog(answer)).toEqual(catalog);
   });
 });
@@ -82,7 +82,7 @@ it.each([
   ['b', 'c', 'b'],
   ['x', 'c', 'c'],
   [null, 'x', 'a'],
-])('chooses from a, b and c, with %s chosen and %s preferred, %s', (current, preferred, chosen) => {
+])('with %s selected and %s as the default, chooses from a, b and c: %s', (current, preferred, chosen) => {
   const models = [{ id: 'a' }, { id: 'b' }, { id: 'c' }];
   expect(chooseCatalogModelId(current, models, preferred)).toBe(chosen);
   expect(chooseCatalogModelId(current, [], preferred)).toBeUndefined();

@@ -5,7 +5,7 @@ import { AI_SEGMENTATION_MODELS, AI_UPSCALE_MODELS, AI_VECTORIZE_MODELS } from '
 import type { AiModelCatalog, AiModelKind, BuiltInModel } from './model-types';
 import { isCurrentModelId } from './retired-models';
 
-/** What is on offer while the service's own catalogue isn't there. Each call gives a document of its own. */
+/** The catalogue to use when the service's own isn't available. Each call returns a new copy. */
 export function getBuiltInAiModelCatalog(): Required<AiModelCatalog> {
   return {
     schemaVersion: 1,
@@ -27,7 +27,7 @@ function listOffered<Model extends BuiltInModel<AiModelKind>>(table: ReadonlyMap
     });
 }
 
-/** Keeps the chosen model while the list has it; else the preferred default, else the first. */
+/** Returns the current model if it is listed, else the preferred default, else the first model. */
 export function chooseCatalogModelId(
   current: string | null | undefined,
   models: readonly { readonly id: string }[],

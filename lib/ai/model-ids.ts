@@ -9,7 +9,7 @@ export const getUpscaleModelIds = (): string[] => [...AI_UPSCALE_MODELS.keys()].
 export const getVectorizeModelIds = (): string[] => [...AI_VECTORIZE_MODELS.keys()];
 export const getSegmentationModelIds = (): string[] => [...AI_SEGMENTATION_MODELS.keys()];
 
-/** The model's name, retired ones included; an id that no table holds stands for itself. */
+/** Returns the name of a current or retired model. Unknown ids are returned unchanged. */
 export function getAiModelDisplayName<Value>(modelId: Value): Value | string {
   if (typeof modelId !== 'string') return modelId;
   const model =

@@ -28,7 +28,7 @@ it('shows the built-in generation models as eight series with their price ranges
   expect(groupModelsIntoSeries(edit, AI_EDIT_SERIES)).toHaveLength(7);
 });
 
-it('lets models without a series stand for themselves, after the series', () => {
+it('lists models without a series on their own, after the series', () => {
   const groups = groupModelsIntoSeries([...upscale].reverse(), AI_UPSCALE_SERIES);
   expect(groups.map(({ name, variants }) => [name, ...variants.map(({ label }) => label)])).toEqual([
     ['Real-ESRGAN', 'Real-ESRGAN'],

@@ -1,7 +1,7 @@
 import type { AiModelSeries } from './model-types';
 
 export interface ModelSeriesVariant {
-  /** The model's. */
+  /** The id of the model. */
   readonly id: string;
   readonly label: string;
   /** Credits for each image. */
@@ -9,12 +9,12 @@ export interface ModelSeriesVariant {
   readonly description: string;
 }
 
-/** A series of models, or a model that belongs to none. */
+/** A series of models, or a single model without a series. */
 export interface ModelSeriesGroup {
   readonly id: string;
   readonly name: string;
   readonly description: string;
-  /** At least one. */
+  /** Never empty. */
   readonly variants: readonly ModelSeriesVariant[];
 }
 
@@ -25,7 +25,7 @@ interface PricedModel {
   readonly costMultiplier: number;
 }
 
-/** The models as a picker shows them: series first, then what belongs to none, in the order of the list. */
+/** Groups models for a picker: first the series, then the models without one, in the order of the list. */
 export function groupModelsIntoSeries(
   models: readonly PricedModel[],
   seriesTable: readonly AiModelSeries[],
@@ -58,7 +58,7 @@ function toVariant({ id, name, costMultiplier, description }: PricedModel, label
 
 /** "2.25x", or "1.25-12.5x" for models of different prices. */
 export function formatCostRange(models: readonly { readonly costMultiplier: number }[]): string {
-  // A service that reckons with fractions may send 0.15000000000000002.
+  // The service can send rounding errors such as 0.15000000000000002.
   const costs = models.map(({ costMultiplier }) => Number(costMultiplier.toFixed(4)));
   const lowest = Math.min(...costs);
   const highest = Math.max(...costs);

@@ -38,13 +38,13 @@ export const AI_GENERATION_SERIES: readonly AiModelSeries[] = [
   defineSeries('flux-3', 'FLUX 3', 'Black Forest Labs generation and editing', { 'flux-3-image': 'Image' }),
 ];
 
-/** The same series, as far as their models edit. */
+/** The same series, reduced to the models that can edit. */
 export const AI_EDIT_SERIES: readonly AiModelSeries[] = AI_GENERATION_SERIES.map((series) => ({
   ...series,
   modelIds: series.modelIds.filter((id) => AI_EDIT_MODELS.has(id)),
 })).filter(({ modelIds }) => modelIds.length > 0);
 
-/** Models without a series stand for themselves. */
+/** Upscale models without a series are offered on their own. */
 export const AI_UPSCALE_SERIES: readonly AiModelSeries[] = [
   defineSeries('real-esrgan', 'Real-ESRGAN', 'Fast and efficient with flexible scales', {
     'real-esrgan': 'Real-ESRGAN',

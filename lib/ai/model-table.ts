@@ -1,8 +1,8 @@
 import { RETIRED_MODEL_REPLACEMENTS } from './retired-models';
 
 /**
- * A kind's models by id. Retired ones are in it for their names; the rest of their rows is their successors', so that
- * nobody meets a price of nothing.
+ * All models of one kind by id. Retired models keep their names and copy the other fields from their successors, so
+ * that they always have a price.
  */
 export function buildModelTable<Model extends { readonly id: string; readonly name: string }>(
   current: readonly Model[],

@@ -30,7 +30,7 @@ describe('model tables', () => {
     });
   });
 
-  it('puts each generation model into one series, and leaves out of the edit series what cannot edit', () => {
+  it('puts each generation model into one series, and only models that can edit into the edit series', () => {
     const members = AI_GENERATION_SERIES.flatMap(({ modelIds }) => modelIds);
     expect([...members].sort()).toEqual(getGenerationModelIds().sort());
     const editable = AI_GENERATION_SERIES.filter(({ seriesId }) => seriesId !== 'recraft-vector');
@@ -57,7 +57,7 @@ it.each([
   ['gpt-image-2.6-flare-medium', true],
   ['my-model', true],
   ['constructor', true],
-])('knows whether %s is current: %s', (id, isCurrent) => {
+])('tells whether %s is current: %s', (id, isCurrent) => {
   expect(isCurrentModelId(id)).toBe(isCurrent);
 });
 
@@ -70,11 +70,11 @@ it.each([
   ['GPT-IMAGE-2.5-FLARE', 'GPT-IMAGE-2.5-FLARE'],
   ['gpt-image-2-low', 'gpt-image-2-low'],
   [undefined, undefined],
-])('carries the stored choice %s over to %s', (stored, present) => {
+])('upgrades the stored choice %s to %s', (stored, present) => {
   expect(upgradeLegacyModelId(stored)).toBe(present);
 });
 
-it('knows the models that draw vectors, the retired one too', () => {
+it('recognises the models that draw vectors, including the retired one', () => {
   const ids = ['recraft-v4-svg', 'recraft-v4.1-svg', 'recraft-v4.1-pro-svg', 'recraft-vectorize'];
   expect(ids.map(isRecraftSvgModel)).toEqual([true, true, true, false]);
 });

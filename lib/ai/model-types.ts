@@ -1,11 +1,10 @@
-// What the application knows of a model that the service runs. Prices are credits for each image, unless the
-// field says hundredths.
+// The AI models that the service runs. Prices are in credits for each image, unless the field says hundredths.
 
 export const AI_MODEL_KINDS = ['generation', 'edit', 'vectorize', 'segmentation', 'upscale'] as const;
 export type AiModelKind = (typeof AI_MODEL_KINDS)[number];
 
 interface ModelEntry {
-  /** What the service is asked for, and what results keep. */
+  /** Sent with requests and stored with results. */
   readonly id: string;
   readonly name: string;
   readonly description: string;
@@ -14,11 +13,11 @@ interface ModelEntry {
 export interface AiGenerationModel extends ModelEntry {
   readonly costMultiplier: number;
   readonly supportsReferenceImages: boolean;
-  /** For each request. Without it there is no limit. */
+  /** The limit for each request; no limit when absent. */
   readonly maxReferenceImages?: number;
   /** Whether reference images add to the price. */
   readonly hasDynamicPricing?: boolean;
-  /** Added for each image and megapixel of references when the pricing is dynamic. */
+  /** Credits added to each image for every megapixel of references, if `hasDynamicPricing` is set. */
   readonly inputCostPerMegapixel?: number;
   /** Whether the model can search the web while it generates. */
   readonly supportsRealtimeSearching?: boolean;
@@ -37,7 +36,7 @@ export interface AiVectorizeModel extends ModelEntry {
   readonly outputFormat: 'svg';
 }
 
-/** Takes an image apart into layers. */
+/** Splits an image into layers. */
 export interface AiSegmentationModel extends ModelEntry {
   /** Hundredths of a credit. */
   readonly baseCost: number;
@@ -50,10 +49,10 @@ export interface AiSegmentationModel extends ModelEntry {
 
 export interface AiUpscaleModel extends ModelEntry {
   readonly costMultiplier: number;
-  /** Whole numbers, some with an "x" before them; null when the model takes no factor. */
+  /** Whole numbers, some prefixed with "x"; null when the model has no scale factor. */
   readonly scaleFactors: readonly string[] | null;
   readonly defaultScaleFactor: string | null;
-  /** Longer side of the largest image that it takes, in pixels. */
+  /** The longer side of the largest accepted image, in pixels. */
   readonly maxInputResolution: number | null;
 }
 
@@ -67,13 +66,13 @@ interface ModelEntries {
 
 export type AiModelEntry<Kind extends AiModelKind = AiModelKind> = ModelEntries[Kind];
 
-/** As the built-in tables hold it: with the hosting provider's name for the model. */
+/** An entry of the built-in tables, with the hosting provider's name for the model. */
 export type BuiltInModel<Kind extends AiModelKind> = AiModelEntry<Kind> & { readonly replicateId: string };
 
-/** The models on offer. A kind without a list has no valid one; a list is never empty. */
+/** The models on offer. Kinds without a valid list are absent, so lists are never empty. */
 export type AiModelCatalog = {
   readonly schemaVersion?: number;
-  /** Model ids, which may be missing from their lists. */
+  /** Ids of the default models, which may be missing from their lists. */
   readonly defaults?: { readonly [Kind in AiModelKind]?: string };
 } & { readonly [Kind in AiModelKind]?: readonly AiModelEntry<Kind>[] };
 
@@ -85,6 +84,6 @@ export interface AiModelSeries {
   readonly seriesDescription: string;
   /** In the order of the variants. */
   readonly modelIds: readonly string[];
-  /** By model id. */
+  /** Keyed by model id. */
   readonly variantLabels: Readonly<Record<string, string>>;
 }

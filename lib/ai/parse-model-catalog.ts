@@ -11,8 +11,8 @@ import {
 import { isCurrentModelId } from './retired-models';
 
 /**
- * The catalogue that the service answered, as far as it can be trusted. One bad entry spoils its list: half a list
- * would hide models without a word. Unknown fields stay.
+ * Validates the service's model catalogue. A single invalid entry discards its whole list, because a partial list would
+ * silently hide models. Unknown fields of models are kept.
  */
 export function parseAiModelCatalog(value: unknown): AiModelCatalog {
   if (!isRecord(value)) return {};
@@ -37,7 +37,7 @@ function readDefaults(value: Record<string, unknown>): AiModelCatalog['defaults'
   return Object.fromEntries(defaults.filter(([, id]) => typeof id === 'string' && isCurrentModelId(id)));
 }
 
-/** The list as it came, when every entry holds and no id comes twice. */
+/** Returns the list unchanged if all entries are valid and no id is repeated. */
 function readList<Model extends { readonly id: string }>(
   value: unknown,
   isModel: (entry: unknown) => entry is Model,
@@ -103,7 +103,7 @@ function isUpscaleModel(value: unknown): value is AiUpscaleModel {
   );
 }
 
-/** The fields that every kind has. */
+/** Checks the fields that all kinds share. */
 function isModelEntry(value: unknown): value is Record<string, unknown> {
   if (!isRecord(value)) return false;
   const { id, name, description } = value;

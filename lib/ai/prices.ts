@@ -1,4 +1,4 @@
-// What a request costs, in hundredths of a credit. Buttons show it, orders carry it, and the service takes no more.
+// Prices of requests in hundredths of a credit. Requests include the price, and the service charges no more.
 import { costMultiplierToCreditUnits } from '../billing/credit-units';
 import type { AiGenerationModel, AiSegmentationModel } from './model-types';
 
@@ -8,7 +8,7 @@ export const getReferenceCost = (
   megapixels: number,
 ): number => (hasDynamicPricing ? Math.max(megapixels, 0) * inputCostPerMegapixel : 0);
 
-/** Each image is rounded up by itself. */
+/** The price of each image is rounded up separately. */
 export const getGenerationPrice = (model: AiGenerationModel, imageCount: number, megapixels: number): number =>
   imageCount * costMultiplierToCreditUnits(model.costMultiplier + getReferenceCost(model, megapixels));
 

@@ -1,4 +1,4 @@
-/** Models that are no longer offered, with what took their place. Their names stay known for stored results. */
+/** Models that are no longer offered, with their successors. */
 export const RETIRED_MODEL_REPLACEMENTS: ReadonlyMap<string, string> = new Map([
   ...['flare', 'sunburst'].flatMap((model) =>
     ['', '-low', '-medium', '-high', '-xhigh', '-max'].map(
@@ -24,7 +24,7 @@ export const RETIRED_MODEL_REPLACEMENTS: ReadonlyMap<string, string> = new Map([
   ['google-upscaler', 'real-esrgan'],
 ]);
 
-/** Whether a model may be offered. Ids that nobody knows count as current: the service may have newer models. */
+/** Whether a model may be offered. Unknown ids count as current, because the service may have newer models. */
 export function isCurrentModelId(modelId: string): boolean {
   return !RETIRED_MODEL_REPLACEMENTS.has(modelId);
 }
@@ -32,8 +32,8 @@ export function isCurrentModelId(modelId: string): boolean {
 const RENAMED_MODEL = /^gpt-image-2\.5-(?=(?:flare|sunburst)(?:-(?:low|medium|high|xhigh|max))?$)/;
 
 /**
- * The present id of a stored choice whose model was only renamed. Whoever had chosen another retired model chooses
- * anew: a different model at a different price isn't theirs.
+ * Replaces the stored id of a renamed model by its new one. Other retired models aren't replaced: the user has to
+ * choose again, because the successor is a different model at a different price.
  */
 export function upgradeLegacyModelId<Value>(value: Value): Value | string {
   return typeof value === 'string' ? value.replace(RENAMED_MODEL, 'gpt-image-2.6-') : value;

@@ -1,4 +1,4 @@
-/** Ways to ask for a tile behind the icon. They count inside longer words too. */
+/** Phrases that ask for a tile behind the icon, also as part of longer words. */
 const TILE_PHRASES = [
   /round(?:ed)?[-\s]?(?:rectangle|square|corners?)/,
   /round(?:ed)?[-\s]+app[-\s]?icon/,
@@ -17,12 +17,12 @@ const REFUSALS = [/\b(?:no|without|avoid|exclude|remove|do\s+not|don't)\b/, /不
 
 const anyOf = (patterns: readonly RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
 
-// Without the flag "u": with it, "i" would take a long s (ſ) for an s, and emoji would count once in the distances
-// instead of twice.
+// No "u" flag: together with "i", it would match a long s (ſ) as an s, and it would count an emoji as one character
+// instead of two in the distances.
 const ROUNDED_TILE_PATTERN = new RegExp(anyOf(TILE_PHRASES), 'i');
 const NEGATED_ROUNDED_TILE_PATTERN = new RegExp(`${anyOf(REFUSALS)}.{0,32}${anyOf(TILE_PHRASES)}`, 'i');
 
-/** Whether a description, on one line, wants its icon on a rounded tile. One refusal outweighs every mention. */
+/** Whether a single-line description asks for a rounded tile behind the icon. One refusal outweighs every mention. */
 export function requestsRoundedTile(subject: string): boolean {
   return ROUNDED_TILE_PATTERN.test(subject) && !NEGATED_ROUNDED_TILE_PATTERN.test(subject);
 }

@@ -3,8 +3,8 @@ import { isRecord, textOrNull, toText } from '@/lib/utils/records';
 import { parseIconSetSpec } from '../icon-set/icon-set-spec';
 
 /**
- * How an image was asked for, as a record has it: usages and styles stay as they are, even if this version doesn't know
- * them. Null when nothing is said: an empty record means no more than a missing one.
+ * Reads how an image was requested from a stored record. Usages and styles that this version doesn't know are kept.
+ * Null when the record is empty.
  */
 export function normalizeGenerationMeta(value: unknown): GenerationMeta | null {
   if (!isRecord(value)) return null;

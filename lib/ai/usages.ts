@@ -5,7 +5,7 @@ export const usageById: ReadonlyMap<string, UsageCategory> = new Map(
   USAGE_CATEGORIES.map((usage) => [usage.id, usage]),
 );
 
-/** Other words for a usage, in lower case, to its id. */
+/** Synonyms in lower case → the id of their usage. */
 export const usageAliases: ReadonlyMap<string, string> = new Map([
   ['application', 'app'],
   ['ios app', 'app'],
@@ -19,14 +19,14 @@ export const usageAliases: ReadonlyMap<string, string> = new Map([
   ['brand', 'organization'],
 ]);
 
-/** The usage that an agent or a user names by id, label or another word. */
+/** Finds a usage by its id, label or synonym and returns its id. */
 export function normalizeUsageId(value: unknown): string | null {
   if (typeof value !== 'string') return null;
   const name = value.trim().toLowerCase();
   return findNamed(USAGE_CATEGORIES, name) ?? usageAliases.get(name) ?? null;
 }
 
-/** The sub-usage, by id or label, among those of one usage. */
+/** Finds a sub-usage of the given usage by its id or label and returns its id. */
 export function normalizeSubUsageId(value: unknown, usageId: string | null | undefined): string | null {
   if (typeof value !== 'string' || !usageId) return null;
   return findNamed(usageById.get(usageId)?.subCategories ?? [], value.trim().toLowerCase()) ?? null;

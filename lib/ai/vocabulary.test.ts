@@ -12,7 +12,7 @@ describe('vocabulary', () => {
     expect([validStyleIds.size, VISIBLE_ICON_STYLES.length]).toEqual([42, 38]);
   });
 
-  it('speaks to the image model in lists of words, without sentences that would break up the prompt', () => {
+  it('has unique prompt fragments without punctuation that would end a sentence', () => {
     const fragments = [
       ...ICON_STYLES.map(({ promptTemplate }) => promptTemplate),
       ...USAGE_CATEGORIES.flatMap((usage) => [usage, ...usage.subCategories]).map(({ promptSuffix }) => promptSuffix),
@@ -21,7 +21,7 @@ describe('vocabulary', () => {
     expect(new Set(fragments).size).toBe(fragments.length);
   });
 
-  it('has a drawing for each style', () => {
+  it('has an offline icon for each style', () => {
     const drawn: readonly string[] = offlineIcons.ph.map((name) => `ph:${name}`);
     expect(ICON_STYLES.filter(({ icon }) => !drawn.includes(icon))).toEqual([]);
   });
@@ -34,7 +34,7 @@ it.each([
   ['Glass', 'Glass', undefined],
   ['constructor', 'constructor', undefined],
   ['', '', undefined],
-])('takes the style "%s" for "%s"', (id, present, found) => {
+])('reads the style "%s" as "%s"', (id, present, found) => {
   expect(normalizeIconStyleId(id)).toBe(present);
   expect(getIconStyle(id)?.id).toBe(found);
 });
@@ -49,7 +49,7 @@ it.each([
   ['constructor', null],
   ['', null],
   [3, null],
-])('takes the usage "%s" for %s', (value, id) => expect(normalizeUsageId(value)).toBe(id));
+])('reads the usage "%s" as %s', (value, id) => expect(normalizeUsageId(value)).toBe(id));
 
 it.each([
   ['ai assistant', 'app', 'app-ai'],
@@ -57,4 +57,4 @@ it.each([
   ['app-ai', 'game', null],
   ['app-ai', '', null],
   ['app-ai', 'constructor', null],
-])('takes the sub-usage "%s" of "%s" for %s', (value, usage, id) => expect(normalizeSubUsageId(value, usage)).toBe(id));
+])('reads the sub-usage "%s" of "%s" as %s', (value, usage, id) => expect(normalizeSubUsageId(value, usage)).toBe(id));

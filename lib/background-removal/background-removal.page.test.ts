@@ -1,4 +1,4 @@
-// The worker with the real inference engine. Its networks are tiny: each output pixel is a weighted sum of the planes.
+// Uses the real inference engine with tiny networks: each output pixel is a weighted sum of the input channels.
 import engineUrl from 'onnxruntime-web/ort-wasm-simd-threaded.jspi.wasm?url';
 import { afterEach, describe, expect, test } from 'vitest';
 import { paintArea, paintPicture, readPixels } from '@/lib/testing/test-images';
@@ -70,7 +70,7 @@ function writeSum(input: string, weights: readonly number[]): Uint8Array<ArrayBu
   });
 }
 
-/** Keeps what is red. */
+/** A model that keeps only what is red. */
 const serveTinyModel = async () => ({
   depth: await serve('depth', writeSum('image', [1, 0, 0])),
   matting: await serve('matting', writeSum('rgbd_input', [0, 0, 0, 1])),
@@ -85,7 +85,7 @@ async function readResult({ end }: Answer) {
   return readPixels(end.blob);
 }
 
-test('multiplies the alpha of a large picture with the mask, and tells how far it is', async () => {
+test('multiplies the alpha of a large picture by the mask, and reports its progress', async () => {
   const picture = paintPicture(2000, 1600, (context) => {
     context.fillStyle = '#00c8ff';
     context.fillRect(0, 0, 2000, 1600);
@@ -117,12 +117,12 @@ test('multiplies the alpha of a large picture with the mask, and tells how far i
   expect(answer.events.at(-1)).toBe('pipeline_completed');
 });
 
-test('a picture without any depth becomes clear, not broken', async () => {
+test('a picture without any depth becomes transparent', async () => {
   const result = await readResult(await process(await toBlob(paintArea('#f00', 4)), await serveTinyModel()));
   expect(result.at(2, 2)[3]).toBe(0);
 });
 
-test('the sample networks take the ground away and leave what looks like it inside the subject', async () => {
+test('the sample networks remove the background, but not its colour inside the subject', async () => {
   const face = paintPicture(300, 400, (context) => {
     const circle = (color: string, radius: number) => {
       context.fillStyle = color;
@@ -188,7 +188,7 @@ test('a photo that the camera turned is decoded upright', async () => {
   const photo = new OffscreenCanvas(40, 20);
   photo.getContext('2d');
   const file = await photo.convertToBlob({ type: 'image/jpeg' });
-  // Orientation 6, as the first block of the file.
+  // Sets orientation 6, in a block at the start of the file.
   const tag = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0];
   const block = [
     0xff,
@@ -224,7 +224,7 @@ test.each([
   expect(getRefinerSize({ width, height })).toEqual({ width: refinedWidth, height: refinedHeight });
 });
 
-test('a model may have 200 MB', () => {
+test('a model may be up to 200 MB', () => {
   assertModelSize({ totalBytes: 200_000_000 });
   expect(() => assertModelSize({ totalBytes: 200_000_001 })).toThrow(
     'Background removal model exceeds the 200 MB product limit',

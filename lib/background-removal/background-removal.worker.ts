@@ -1,4 +1,4 @@
-// Removes the background of one picture, beside the page: a network holds up its thread for seconds.
+// Removes the background of one picture. Runs in a worker because a network blocks its thread for seconds.
 import { env } from 'onnxruntime-web/jspi';
 import { describeError } from '@/lib/utils/describe-error';
 import type { BackgroundRemovalWorkerMessage, BackgroundRemovalWorkerRequest } from './messages';
@@ -36,7 +36,7 @@ addEventListener('message', async ({ data }: MessageEvent<BackgroundRemovalWorke
 async function configureEngine({ assets: { wasmUrl }, provider }: RemovalRun): Promise<void> {
   env.logLevel = 'error';
   Object.assign(env.wasm, { numThreads: 1, proxy: false, wasmPaths: { wasm: wasmUrl } });
-  // Browsers offer the interface without a graphics card, too; the engine would notice only after loading a network.
+  // Browsers have `navigator.gpu` even without a graphics card, and the engine would fail only after loading a network.
   if (provider === 'webgpu' && !(await navigator.gpu?.requestAdapter())) {
     throw new Error('WebGPU is unavailable in the background removal worker');
   }

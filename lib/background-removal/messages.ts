@@ -1,6 +1,6 @@
-// What a page and its worker tell each other while the worker cuts a subject out of its ground.
+// Messages between a page and its background-removal worker.
 
-/** What runs the networks: the graphics card, or the processor. */
+/** Runs the networks on the graphics card ("webgpu") or on the processor ("wasm"). */
 export type BackgroundRemovalProvider = 'webgpu' | 'wasm';
 
 export interface BackgroundRemovalProgress {
@@ -30,7 +30,7 @@ export interface BackgroundRemovalDiagnostic {
   readonly level: 'info' | 'warn' | 'error';
   readonly event: string;
   readonly provider: BackgroundRemovalProvider;
-  /** The network at work, or what the attempt did last. */
+  /** The current network, or the last step of an attempt that stalled. */
   readonly stage?: string;
   readonly details?: Readonly<Record<string, number | string>>;
 }
@@ -42,7 +42,7 @@ export interface BackgroundRemovalWorkerRequest {
   readonly provider: BackgroundRemovalProvider;
 }
 
-/** A request is answered by any number of the first two, and then one of the others. */
+/** The response to a request: any number of "progress" and "diagnostic" messages, then one "complete" or "error". */
 export type BackgroundRemovalWorkerMessage =
   | ({ readonly type: 'progress' } & BackgroundRemovalProgress)
   | { readonly type: 'diagnostic'; readonly diagnostic: BackgroundRemovalDiagnostic }

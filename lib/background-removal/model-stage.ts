@@ -1,4 +1,4 @@
-// Runs one network from its file to its answer, and leaves nothing of it in memory.
+// Loads one network, runs it and releases its memory.
 import { InferenceSession, Tensor } from 'onnxruntime-web/jspi';
 import { describeError } from '@/lib/utils/describe-error';
 import { sha256Hex } from '@/lib/utils/hash-text';
@@ -13,7 +13,7 @@ import type {
 import { BACKGROUND_REMOVAL_MODEL } from './model';
 import type { Plane, Size } from './surfaces';
 
-/** One attempt to remove a background, and who hears of it. */
+/** One attempt to remove a background, with its callbacks. */
 export interface RemovalRun {
   readonly assets: BackgroundRemovalAssets;
   readonly provider: BackgroundRemovalProvider;
@@ -30,20 +30,20 @@ export interface StageInput extends Size {
   readonly values: Float32Array;
 }
 
-/** Percentages when a network is prepared, when it starts and when it is done. */
+/** Progress in percent when a network is initialised, when it starts and when it is done. */
 export const BACKGROUND_REMOVAL_STAGE_PROGRESS = {
   depth: { initializing: 10, running: 15, completed: 35 },
   matting: { initializing: 45, running: 50, completed: 65 },
   refiner: { initializing: 75, running: 80, completed: 95 },
 } as const;
 
-/** In whole milliseconds. */
+/** Returns a function that gives the time since this call, in whole milliseconds. */
 export function startTimer(): () => number {
   const start = performance.now();
   return () => Math.round(performance.now() - start);
 }
 
-/** The network's first output, as a plane of the size that the network gave it. */
+/** Runs a network and returns its first output, in the size that the network chose. */
 export async function runModelStage(run: RemovalRun, stage: BackgroundRemovalStage, input: StageInput): Promise<Plane> {
   const { provider, report, log } = run;
   const points = BACKGROUND_REMOVAL_STAGE_PROGRESS[stage];
@@ -68,7 +68,7 @@ export async function runModelStage(run: RemovalRun, stage: BackgroundRemovalSta
   }
 }
 
-/** The file's bytes are free again once the session stands. */
+/** A separate function, so that the file's bytes can be freed once the session exists. */
 async function createSession(run: RemovalRun, stage: BackgroundRemovalStage): Promise<InferenceSession> {
   const bytes = await loadModelBytes(run, stage);
   run.report(
@@ -108,7 +108,7 @@ async function loadModelBytes(run: RemovalRun, stage: BackgroundRemovalStage): P
   const getDuration = startTimer();
   run.log('asset_load_started', { stage: file.id, details: { bytes: file.bytes } });
   let bytes = await fetchModelBytes(run, stage, 'force-cache');
-  // The browser may have kept what an earlier build of the application found at this address.
+  // The browser's cache may hold a file that an earlier build loaded from this address.
   if (!(await isGenuine(bytes, file))) bytes = await fetchModelBytes(run, stage, 'reload');
   if (!(await isGenuine(bytes, file))) throw new Error(`${file.id} model checksum mismatch`);
   run.log('asset_loaded', { stage: file.id, details: { bytes: file.bytes, durationMs: getDuration() } });
@@ -141,7 +141,7 @@ async function fetchModelBytes(
   return bytes;
 }
 
-/** The networks are loaded one after the other, and counted together. */
+/** The bytes of the networks that are loaded before this one, as the progress covers all of them. */
 function getBytesBefore(model: BackgroundRemovalAssets['model'], stage: BackgroundRemovalStage): number {
   if (stage === 'depth') return 0;
   return stage === 'matting' ? model.depth.bytes : model.depth.bytes + model.matting.bytes;

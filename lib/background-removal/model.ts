@@ -1,11 +1,11 @@
-// The neural networks that cut a subject out of its ground, as host and pages know them.
+// Describes the neural networks for background removal, for the host and for pages.
 import { BACKGROUND_REMOVAL_DIGESTS, BACKGROUND_REMOVAL_MODEL_PAGE } from '@/config/deployment';
 
 export interface OnDeviceModelFile {
   readonly id: string;
-  /** In the cache and in local addresses. */
+  /** The file name in the cache and in local addresses. */
   readonly name: string;
-  /** Its path on the model-file host. */
+  /** The path on the model-file host. */
   readonly objectKey: string;
   readonly bytes: number;
   /** In lower-case hex. */
@@ -20,7 +20,7 @@ export interface OnDeviceModelManifest {
   readonly license: { readonly spdx: string; readonly source: string; readonly notice: string };
   /** In the order in which they are downloaded. */
   readonly files: readonly OnDeviceModelFile[];
-  /** Sizes of what the networks take, in pixels. */
+  /** Sizes of the networks' input, in pixels. */
   readonly inference: { readonly depthSize: number; readonly mattingSize: number; readonly refinerMaxSize: number };
 }
 

@@ -1,15 +1,15 @@
-// From a picture to the same picture without its background: three networks make a mask, one after the other.
+// Removes the background of a picture with a mask, which three networks compute one after the other.
 import { BACKGROUND_REMOVAL_MODEL } from './model';
 import { type RemovalRun, runModelStage } from './model-stage';
 import { applyMask, type Plane, resizeMask, resizePixels, type Size, type Surface } from './surfaces';
 
 const { depthSize, mattingSize, refinerMaxSize } = BACKGROUND_REMOVAL_MODEL.inference;
 
-/** The colours on which the depth network was trained: mean and spread of red, green and blue. */
+/** Mean and standard deviation of red, green and blue in the depth network's training data. */
 const MEANS = [0.485, 0.456, 0.406];
 const DEVIATIONS = [0.229, 0.224, 0.225];
 
-/** Clears the background on the picture's own surface, and gives it as a file. */
+/** Clears the background on the picture's own surface and returns the result as a file. */
 export async function runBackgroundRemovalPipeline(picture: Surface, run: RemovalRun): Promise<Blob> {
   const input = await makeRefinerInput(picture, run);
   const { width, height } = input;
@@ -19,7 +19,7 @@ export async function runBackgroundRemovalPipeline(picture: Surface, run: Remova
   return picture.canvas.convertToBlob({ type: 'image/png' });
 }
 
-/** The results of the first two networks end with this function: only their joint planes are kept. */
+/** A separate function, so that the outputs of the first two networks can be freed: only the joined planes are kept. */
 async function makeRefinerInput(source: Surface, run: RemovalRun) {
   run.report('processing', 5, `Depth estimation (${run.provider})`);
   const depth = await estimateDepth(source, run);
@@ -49,7 +49,7 @@ async function estimateAlpha(source: Surface, depth: Plane, run: RemovalRun): Pr
   return { ...(await runModelStage(run, 'matting', { ...size, name: 'rgbd_input', values })), ...size };
 }
 
-/** The nearest pixel becomes 1, the farthest 0. */
+/** Scales the values so that the nearest pixel becomes 1 and the farthest 0. */
 function spreadValues(plane: Plane): Plane {
   let min = Number.POSITIVE_INFINITY;
   let max = Number.NEGATIVE_INFINITY;
@@ -68,7 +68,7 @@ export function getRefinerSize({ width, height }: Size): Size {
   return { width: shrink(width), height: shrink(height) };
 }
 
-/** Red, green and blue from 0 to 1, each by itself, and the planes after them. */
+/** Joins the channels red, green and blue, scaled to 0..1, and the given planes, one after the other. */
 function joinPlanes({ data, width, height }: ImageData, planes: readonly Plane[]): Float32Array {
   const area = width * height;
   const values = new Float32Array((3 + planes.length) * area);

@@ -1,4 +1,4 @@
-// Pixels and masks in other sizes. Surfaces are made small after use: their memory would stay until the next clean-up.
+// Resizes pixels and masks. Surfaces are shrunk after use, to free their memory before garbage collection.
 import { decodeImage } from '@/lib/utils/image/decode-image';
 
 export interface Size {
@@ -24,7 +24,7 @@ export function releaseSurface({ canvas }: Surface): void {
   canvas.height = 1;
 }
 
-/** Lends a surface to `use`. */
+/** Calls `use` with a temporary surface. */
 async function withSurface<T>(size: Size, use: (surface: Surface) => T | Promise<T>): Promise<T> {
   const surface = createSurface(size);
   try {
@@ -35,8 +35,8 @@ async function withSurface<T>(size: Size, use: (surface: Surface) => T | Promise
 }
 
 /**
- * The picture as it is meant to be seen: cameras store some turned. It stays on its surface, as the pixels of a large
- * one take a gigabyte.
+ * Decodes a picture, rotated as its metadata says. Returns its surface instead of its pixels, which take a gigabyte for
+ * a large picture.
  */
 export async function decodeImagePixels(file: Blob): Promise<Surface> {
   const bitmap = await decodeImage(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' });
@@ -49,12 +49,12 @@ export async function decodeImagePixels(file: Blob): Promise<Surface> {
   }
 }
 
-/** Stretched to the new size, whatever its proportions. */
+/** Stretches the picture to the new size, whatever its proportions. */
 export function resizePixels(source: Surface, size: Size): Promise<ImageData> {
   return withSurface(size, (surface) => readStretched(surface, source, size, 0));
 }
 
-/** By way of a grey picture, so its values come out in 256 steps. */
+/** Resizes the mask as a grey picture, which rounds its values to 256 steps. */
 export function resizeMask(mask: Plane, size: Size): Promise<Plane> {
   return withSurface(mask, async (grey) => {
     drawMask(grey, mask);
@@ -67,7 +67,7 @@ export function resizeMask(mask: Plane, size: Size): Promise<Plane> {
 
 const STRIP_PIXELS = 1_000_000;
 
-/** Multiplies the picture's alpha with the mask, which is stretched to its size. */
+/** Multiplies the picture's alpha by the mask, which is stretched to the picture's size. */
 export function applyMask(picture: Surface, mask: Plane): Promise<void> {
   const { width, height } = picture.canvas;
   const rows = Math.min(height, Math.ceil(STRIP_PIXELS / width));
@@ -86,7 +86,7 @@ export function applyMask(picture: Surface, mask: Plane): Promise<void> {
   });
 }
 
-/** What `surface` shows of the source, stretched to `size`, from the row `top` on. */
+/** Stretches the source to `size` and returns the rows from `top` on that fit on `surface`. */
 function readStretched(surface: Surface, source: Surface, { width, height }: Size, top: number): ImageData {
   surface.clearRect(0, 0, surface.canvas.width, surface.canvas.height);
   surface.imageSmoothingEnabled = true;

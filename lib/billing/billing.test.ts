@@ -9,7 +9,7 @@ test.each([
   [1000, 300, false, 10, 100],
   [600, 170, false, 8, 48],
   [0, 10, false, 0, 0],
-])('%d credits with %d more, for a subscriber: %s', (credits, bonus, isSubscriber, bonusPercent, bonusCredits) => {
+])('%d credits, bonus of %d, subscriber: %s', (credits, bonus, isSubscriber, bonusPercent, bonusCredits) => {
   const found = calculateCreditPackageBonus({ credits, bonusCredits: bonus }, isSubscriber);
   expect(found).toEqual({ bonusPercent, bonusCredits });
 });
@@ -20,14 +20,14 @@ test('only the six packages can be bought', () => {
   for (const id of ['CREDITS_75', 'constructor']) expect(getCreditPackageProductId({ id })).toBeNull();
 });
 
-test('reads what the service sends, and leaves out what is no package', () => {
+test('parses the packages that the service sends, and leaves out invalid ones', () => {
   expect(parseCreditPackages({ tiers: [{ credits: 50, price: 5 }, { displayName: 'x' }, null] })).toEqual([
     { id: 'CREDITS_50', displayName: '50 Credits', description: '', credits: 50, bonusCredits: 0, price: 5 },
   ]);
   expect(parseCreditPackages('<html>')).toEqual([]);
 });
 
-test('a plan lists what it gives', () => {
+test('a plan lists its features', () => {
   expect(SUBSCRIPTION_PLANS[200].features).toEqual([
     '180 icon generations per month',
     'Up to 12 concurrent AI generation tasks',

@@ -1,4 +1,4 @@
-// Credits that are bought once. The service says which packages there are.
+// One-time purchases of credits. The service defines the packages.
 import {
   CREEM_CREDIT_PACKAGE_PRODUCTS,
   type CreditPackageId,
@@ -8,11 +8,11 @@ import {
 import { filledText, isRecord, toNumber, toText } from '@/lib/utils/records';
 
 export interface CreditPackage {
-  /** "CREDITS_200" */
+  /** Such as "CREDITS_200". */
   readonly id: string;
   readonly displayName: string;
   readonly description: string;
-  /** These two in whole credits. */
+  /** In whole credits, as is the bonus. */
   readonly credits: number;
   readonly bonusCredits: number;
   /** In US dollars. */
@@ -25,7 +25,7 @@ export interface PackageBonus {
   readonly bonusCredits: number;
 }
 
-/** Who has no paid plan gets 20 points less. */
+/** Users without a paid plan get a bonus that is 20 percentage points lower. */
 export function calculateCreditPackageBonus(
   { credits, bonusCredits }: Pick<CreditPackage, 'credits' | 'bonusCredits'>,
   hasPaidSubscription: boolean,
@@ -52,7 +52,7 @@ export function getCreditPackageProductId(
 
 const isPackageId = (id: string): id is CreditPackageId => Object.hasOwn(CREEM_CREDIT_PACKAGE_PRODUCTS.PRODUCTION, id);
 
-/** The packages of the service's answer; what is none is left out. */
+/** Parses the packages in the service's response. Invalid ones are left out. */
 export function parseCreditPackages(answer: unknown): CreditPackage[] {
   const tiers = isRecord(answer) && Array.isArray(answer.tiers) ? answer.tiers : [];
   return tiers.flatMap((tier: unknown) => {

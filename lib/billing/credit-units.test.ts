@@ -8,6 +8,6 @@ it.each([
   [0, 0],
   [0.001, 1],
   [1.005, 101],
-])('charges for %d credits %d hundredths', (credits, units) => {
+])('converts %d credits to %d hundredths', (credits, units) => {
   expect(costMultiplierToCreditUnits(credits)).toBe(units);
 });

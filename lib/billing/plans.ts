@@ -1,4 +1,4 @@
-// The subscription plans, as pages show them. What an account may do is up to the service.
+// The subscription plans as pages show them. The service decides what an account may do.
 import { AI_GENERATION_MODELS } from '../ai/generation-models';
 
 export const SUBSCRIPTION_TIERS = { FREE: 0, BASIC: 100, PRO: 200, PREMIUM: 300 } as const;
@@ -10,10 +10,10 @@ export interface SubscriptionPlan {
   readonly name: string;
   readonly displayName: string;
   readonly description: string;
-  /** Whole credits a month. */
+  /** Whole credits per month. */
   readonly credits: number;
   readonly maxMaterialsCount: number;
-  /** Days until materials expire in the cloud; none when they stay. */
+  /** Days until materials expire in the cloud; absent when they never do. */
   readonly materialsTTLDays?: number;
   readonly cloudSyncEnabled: boolean;
   readonly maxConcurrentAIJobs: number;
@@ -24,7 +24,7 @@ export interface SubscriptionPlan {
 
 const creditsPerImage = AI_GENERATION_MODELS.get('seeddream-5-lite')?.costMultiplier ?? 1;
 
-/** How many images a number of credits makes, with the model that most begin with. */
+/** How many images the credits pay for, with the model that most users start with. */
 export const planGenerationCount = (credits: number): number => Math.floor(credits / creditsPerImage);
 
 function paidPlan(

@@ -8,7 +8,7 @@ import {
 } from './compatibility';
 
 describe('versions', () => {
-  it('have their order', () => {
+  it('are ordered by precedence', () => {
     const ordered = [
       '1.0.0-alpha',
       '1.0.0-alpha.1',
@@ -44,16 +44,16 @@ describe('versions', () => {
     '1.2.3-a..b',
     `1.2.3-${'a'.repeat(123)}`,
     1,
-  ])('refuse %j', (value) => {
+  ])('cannot be %j', (value) => {
     expect(parseVersion(value)).toBeNull();
     expect(compareDesktopVersions(value, '1.0.0')).toBeNull();
   });
 
-  it.each(['1.2.3-0', '1.2.3-0a', '1.2.3--.-+001', `1.2.3-${'a'.repeat(122)}`])('take %j', (value) => {
+  it.each(['1.2.3-0', '1.2.3-0a', '1.2.3--.-+001', `1.2.3-${'a'.repeat(122)}`])('can be %j', (value) => {
     expect(parseVersion(value)).not.toBeNull();
   });
 
-  it('are too old below the minimum, or when nobody can read them', () => {
+  it('are too old below the minimum, or when they are invalid', () => {
     expect(requiresDesktopUpgrade('1.0.0-beta.1', '1.0.0')).toBe(true);
     expect(requiresDesktopUpgrade('1.0.0', '1.0.0')).toBe(false);
     expect(requiresDesktopUpgrade('today', '0.0.0')).toBe(true);
@@ -61,7 +61,7 @@ describe('versions', () => {
   });
 });
 
-it('takes only a complete policy', () => {
+it('accepts only a complete policy', () => {
   const policy = { schemaVersion: 1, minimumVersion: null };
   expect(parseDesktopCompatibilityPolicy({ ...policy, note: 'x' })).toEqual(policy);
   const bad = [{ schemaVersion: 1 }, { ...policy, schemaVersion: '1' }, { ...policy, schemaVersion: 2 }, null, []];
@@ -70,7 +70,7 @@ it('takes only a complete policy', () => {
   }
 });
 
-it('refuses in the words of the service', async () => {
+it('responds to outdated versions like the service', async () => {
   const response = desktopUpgradeResponse('2.0.0');
   expect(response.status).toBe(426);
   expect(response.headers.get('x-glimbra-desktop-minimum-version')).toBe('2.0.0');

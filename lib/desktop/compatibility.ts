@@ -1,18 +1,18 @@
-// The oldest version from which the service still takes paid work: versions in their order, the service's policy, and
-// the answer that a version below the minimum gets.
+// The minimum version for paid features: the comparison of versions, the service's policy, and the response to versions
+// below the minimum.
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import { isRecord } from '@/lib/utils/records';
 
 export interface DesktopCompatibilityPolicy {
   readonly schemaVersion: 1;
-  /** Null: every version will do. */
+  /** Null when every version is accepted. */
   readonly minimumVersion: string | null;
 }
 
-/** Looks like an answer of the service. */
+/** Created locally, in the format of the service's responses. */
 export type DesktopUpgradeRequiredResponse = Response;
 
-/** Numbers are as long as anyone writes them, hence no package: the usual ones refuse what a double can't hold. */
+/** Numbers can have any length, but the usual packages reject those that a double can't hold. Hence no package. */
 interface ParsedVersion {
   readonly core: readonly [major: bigint, minor: bigint, patch: bigint];
   readonly prerelease: readonly string[];
@@ -39,7 +39,7 @@ type Order = -1 | 0 | 1;
 const compare = <Value extends bigint | number | string>(left: Value, right: Value): Order =>
   left < right ? -1 : left > right ? 1 : 0;
 
-/** By the precedence of Semantic Versioning. Null: one of them is no version. */
+/** Compares by the precedence of Semantic Versioning. Null when either value isn't a version. */
 export function compareDesktopVersions(left: unknown, right: unknown): Order | null {
   const a = parseVersion(left);
   const b = parseVersion(right);
@@ -53,7 +53,7 @@ export function compareDesktopVersions(left: unknown, right: unknown): Order | n
 }
 
 function comparePrereleases(left: readonly string[], right: readonly string[]): Order {
-  // The finished version comes after all its pre-releases.
+  // A release comes after all its pre-releases.
   if (left.length === 0 || right.length === 0) return compare(right.length, left.length);
   for (const [index, identifier] of left.entries()) {
     const other = right[index];
@@ -72,7 +72,7 @@ function compareIdentifiers(left: string, right: string): Order {
   return isLeftNumeric ? compare(BigInt(left), BigInt(right)) : compare(left, right);
 }
 
-/** Something that is no version counts as too old. */
+/** An invalid version counts as too old. */
 export const requiresDesktopUpgrade = (version: string, minimum: string | null): boolean =>
   minimum !== null && (compareDesktopVersions(version, minimum) ?? -1) < 0;
 
@@ -91,7 +91,7 @@ export function desktopUpgradeResponse(minimumVersion: string): DesktopUpgradeRe
   const message =
     `Update Glimbra Desktop to ${minimumVersion} or later to use AI generation and purchases. ` +
     `Download at ${SERVICE_ORIGIN}${DOWNLOAD_PATH}. Local editing and export remain available.`;
-  // Some callers show only `error`: it must say what to do, too.
+  // Some callers show only `error`, so it has to say what to do.
   const body = {
     error: message,
     code: 'desktop_update_required',

@@ -1,4 +1,4 @@
-// The guide behind the preview's "apple-grid" background. It never reaches a render.
+// The grid of the preview's "apple-grid" background. It is never part of a rendered icon.
 import { getShapePath } from './shapes';
 
 export const APPLE_GRID_BACKGROUND_COLOR = '#F5F6F8';

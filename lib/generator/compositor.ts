@@ -10,14 +10,14 @@ export { APPLE_GRID_BACKGROUND_COLOR, createAppleGridGuideDataUrl } from './appl
 export { loadImageAsDataUrl } from './load-image';
 export { getIconClipTransform, getLayerClipTransform, getShapePath } from './shapes';
 
-/** Keeps previews apart from icons in the cache. */
+/** The scale of previews in cache keys, which keeps them apart from icons. */
 const PREVIEW_SCALE = 0;
 
 export interface RenderedIcon extends RenderedSize {
   readonly blob: Blob;
 }
 
-/** The icon as a square file of `size * scale` pixels. */
+/** Renders the icon as a square file of `size * scale` pixels. */
 export function generateIconPNG(
   source: string,
   size: number,
@@ -32,10 +32,10 @@ export function generateIconPNG(
   });
 }
 
-/** Up to here the smallest file takes no time to write. Larger icons are never sharpened. */
+/** Up to this size, writing the smallest possible file takes no time. Larger icons are never sharpened. */
 const MAX_SMALL = 256;
 
-/** What `generateIconPNG` draws, for showing only: a large icon comes as a larger file, but much sooner. */
+/** Like `generateIconPNG`, but only for display: a large icon becomes a larger file that is ready much sooner. */
 export function generateTile(source: string, size: number, options: ProcessingOptions): Promise<Blob> {
   if (size <= MAX_SMALL) return generateIconPNG(source, size, options);
   return renderCached(true, source, size, PREVIEW_SCALE, 'png', options, async () => {
@@ -43,7 +43,7 @@ export function generateTile(source: string, size: number, options: ProcessingOp
   });
 }
 
-/** The icon for a preview of `size` page pixels, at the density of the screen. It is never sharpened. */
+/** Renders the icon for a preview of `size` CSS pixels at the screen's density, never sharpened. */
 export function generatePreviewBlob(
   source: string,
   size: number,
@@ -56,7 +56,7 @@ export function generatePreviewBlob(
   });
 }
 
-/** The icon for one size of a preset; the icon stands square in the middle of a size that isn't. */
+/** Renders the icon for one size of a preset. If the size isn't square, the icon is centred in it. */
 export async function generateIcon(
   source: string,
   { width, height }: Pick<PresetSize, 'width' | 'height'>,
@@ -77,7 +77,7 @@ export async function generateIcon(
     });
 }
 
-/** Every size at every scale and format of the style, the largest first. */
+/** Renders every size at every scale and format of the style, scale by scale and the largest first. */
 export function generateIconsForPreset(
   source: string,
   sizes: readonly PresetSize[],

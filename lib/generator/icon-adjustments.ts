@@ -29,7 +29,7 @@ export function normalizeIconAdjustments(adjustments?: Partial<IconAdjustments> 
   };
 }
 
-/** The filter text for CSS and for canvases. Opacity is not part of it. */
+/** The filter for CSS and canvases. It doesn't include the opacity. */
 export function getIconAdjustmentsFilter(adjustments?: Partial<IconAdjustments> | null): string {
   const { brightness, contrast, saturation } = normalizeIconAdjustments(adjustments);
   return `brightness(${brightness}%) contrast(${contrast}%) saturate(${saturation}%)`;

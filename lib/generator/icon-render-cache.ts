@@ -1,9 +1,9 @@
-// Finished icons by image, size and style.
+// Caches rendered icons by image, size and style.
 import { BoundedCache, type CacheStats } from '@/lib/utils/image/bounded-cache';
 import type { IconFormat, ProcessingOptions } from './processing-options';
 import { hashImage, hashOptions } from './render-keys';
 
-/** Source, target size in pixels, scale (0 for previews), format, style. */
+/** The size is in pixels; the scale is 0 for previews. */
 export type RenderRequest = readonly [
   source: string,
   size: number,
@@ -26,7 +26,7 @@ export class IconRenderCache {
 
   async get(...request: RenderRequest): Promise<{ blob: Blob } | undefined> {
     const render = this.renders.get(await this.key(...request));
-    // The key knows only both ends of the source: a picture changed in its middle has the same.
+    // The key only contains both ends of the source, so pictures that differ in the middle share it.
     return render?.source === request[0] ? { blob: render.blob } : undefined;
   }
 
@@ -55,7 +55,7 @@ export class IconRenderCache {
 
 let cache: IconRenderCache | undefined;
 
-/** The page's one render cache, made when first used. */
+/** The page's only render cache, created on first use. */
 export function getIconRenderCache(): IconRenderCache {
   cache ??= new IconRenderCache();
   return cache;

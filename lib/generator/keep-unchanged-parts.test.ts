@@ -5,7 +5,7 @@ import { createDefaultBackgroundLayer, normalizeProcessingOptions } from './proc
 const layers = [createDefaultBackgroundLayer(), createDefaultBackgroundLayer('second')];
 const last = normalizeProcessingOptions({ backgroundLayers: layers });
 
-test('a change of one part leaves the others the same objects', () => {
+test('a change of one part keeps the objects of all others', () => {
   const blurred = normalizeProcessingOptions({ ...last, shadow: { ...last.shadow, blur: 20 } });
   const next = keepUnchangedParts(last, blurred);
   expect(next).toEqual(blurred);
@@ -13,7 +13,7 @@ test('a change of one part leaves the others the same objects', () => {
   expect(changed.map(([field]) => field)).toEqual(['shadow']);
 });
 
-test('layers are told apart one by one, in any order', () => {
+test('layers are compared one by one, in any order', () => {
   const [first, second] = last.backgroundLayers;
   const turned = normalizeProcessingOptions({ ...last, backgroundLayers: [{ ...second, rotation: 5 }, { ...first }] });
   const next = keepUnchangedParts(last, turned);

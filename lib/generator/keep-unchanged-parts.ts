@@ -1,8 +1,8 @@
 import type { ProcessingOptions } from './processing-options';
 
 /**
- * The new style with the parts of the old one that are equal. Components that show one part then see by identity that
- * nothing changed for them, and rest while a slider of another part is dragged.
+ * Returns the new style, but with the old style's objects for all parts that are equal. Components that show one part
+ * then don't re-render while the slider of another part is dragged.
  */
 export function keepUnchangedParts(last: ProcessingOptions, next: ProcessingOptions): ProcessingOptions {
   const lastLayers = new Map(last.backgroundLayers.map((layer) => [layer.id, layer]));
@@ -21,7 +21,7 @@ export function keepUnchangedParts(last: ProcessingOptions, next: ProcessingOpti
   };
 }
 
-/** Small plain records: another order of the fields only costs a render. */
+/** Compares small plain records. A different order of fields counts as a change, which only costs a render. */
 function keepEqual<T>(last: T | undefined, next: T): T {
   return last !== undefined && JSON.stringify(last) === JSON.stringify(next) ? last : next;
 }

@@ -8,7 +8,7 @@ const PNG = paintArea('red', 3, 2);
 
 const readFile = async (url: string) => (await fetch(url)).blob();
 
-/** Answers requests for `address` with a body, as a server would. */
+/** Mocks the response for one address. */
 function serve(address: string, body: BodyInit, init: ResponseInit): void {
   const load = globalThis.fetch;
   vi.stubGlobal('fetch', async (url: string) => (url === address ? new Response(body, init) : load(url)));
@@ -23,7 +23,7 @@ describe('files', () => {
   test.each([
     ['by their type', new File([SVG], 'icon', { type: 'image/svg+xml' })],
     ['by their ending', new File([SVG], 'ICON.SVG')],
-  ])('are known as SVG %s', async (_how, file) => {
+  ])('are recognised as SVG %s', async (_how, file) => {
     expect(await loadImageAsDataUrl(file)).toBe(SVG_DATA_URL);
   });
 
@@ -42,7 +42,7 @@ describe('addresses', () => {
     ['an ending', '/icons/Mark.SVG?size=3', 'text/plain'],
     ['their folder', '/api/ai-vectorized/7', 'text/plain'],
     ['their bytes', '/api/static/image/7', 'image/svg+xml'],
-  ])('show by %s that they hold SVG', async (_how, address, type) => {
+  ])('are recognised as SVG by %s', async (_how, address, type) => {
     serve(address, SVG, { headers: { 'content-type': type } });
     expect(await loadImageAsDataUrl(address)).toBe(SVG_DATA_URL);
   });
@@ -56,7 +56,7 @@ describe('addresses', () => {
     expect(await readPixels(await readFile(url))).toMatchObject({ width: 30, height: 20 });
   });
 
-  test('of stored images are loaded by whoever can', async () => {
+  test('of stored images are read by the registered loader', async () => {
     const picture = await readFile(PNG);
     setStoredImageLoader(async (url) => (url === 'glimbra-local://material/7' ? picture : null));
     expect(await loadImageAsDataUrl('glimbra-local://material/7')).toBe(PNG);
@@ -69,7 +69,7 @@ describe('addresses', () => {
   });
 });
 
-test('photos stay in their files for renders, which know them again', async () => {
+test('photos are passed to renderers as files, without a conversion', async () => {
   const photo = await readFile(PNG);
   const address = URL.createObjectURL(new Blob([photo]));
   const source = await loadRenderSource(address);

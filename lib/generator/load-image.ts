@@ -1,17 +1,17 @@
-// Brings an image of any kind into the form that renders take: an address from which page code reads the file. Drawings
-// stay as they are, so that each render gets them sharp.
+// Converts images of any kind into what renderers take: an address from which page code can read the file. Drawings
+// aren't converted, so that they are sharp at every size.
 import { nameFile, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { isDrawing } from '@/lib/utils/image/drawing-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
 import { measurePicture } from '@/lib/utils/image/load-picture';
 import { rasterFromBlob } from './raster';
 
-/** Null for an image that the page can fetch by itself. */
+/** Resolves to null for images that the page can fetch itself. */
 type StoredImageLoader = (url: string) => Promise<Blob | null>;
 
 let loadStoredImage: StoredImageLoader = async () => null;
 
-/** For pages that show stored images. */
+/** Called by pages that show stored images. */
 export function setStoredImageLoader(loader: StoredImageLoader): void {
   loadStoredImage = loader;
 }
@@ -26,15 +26,15 @@ export async function loadImageAsDataUrl(input: string | File): Promise<string> 
 const loadUrl = async (url: string): Promise<string> => readAsDataUrl(await loadImageFile(url, true));
 
 /**
- * The image at an address as renders take it. Unlike above, photos stay in their files: to write one anew, and to read it
- * from a text, takes seconds.
+ * Loads an image for renderers. Unlike `loadImageAsDataUrl`, it keeps photos in their files, because encoding them
+ * again and reading them from a data URL takes seconds.
  */
 export const loadRenderSource = async (url: string): Promise<string> =>
   url.startsWith('data:') ? url : nameFile(url, await fetchPicture(url));
 
 /**
- * The image at an address as PNG or SVG. Pictures are written anew in a worker: large ones would hold up the page. Whoever
- * wants them `checked` has them decoded first, which takes the page's time.
+ * Loads an image as PNG or SVG. Other formats are converted in a worker, because large images would block the page.
+ * `isChecked` makes the page decode the image first, to reject one that it can't show.
  */
 export async function loadImageFile(url: string, isChecked = false): Promise<Blob> {
   const file = await fetchPicture(url);
@@ -44,7 +44,7 @@ export async function loadImageFile(url: string, isChecked = false): Promise<Blo
   return rasterFromBlob(file)
     .then((raster) => raster.toPng())
     .catch(() => {
-      // Pictures beyond the page engine's limits can be shown, but not drawn.
+      // Pictures beyond the browser's limits can be shown, but not drawn.
       throw new Error(LOAD_FAILED);
     });
 }

@@ -4,9 +4,9 @@ import { mergeChanges, mergeWhole } from '../utils/merge-changes';
 import { normalizeProcessingOptions } from './processing-options';
 
 /**
- * One icon that a person and an agent change at the same time, joined from what both knew last and what each has now.
- * The editor and the host both do it, and come to the same. Of two values for one thing the agent's counts: what is told
- * of the person waits a moment before it is sent, so it is the older one.
+ * Merges the changes that the user and an agent made to one icon at the same time. `base` is the last state that both
+ * knew. The editor and the host both call this and get the same result. If both changed the same value, the agent's
+ * wins: the user's changes are sent with a delay, so theirs is the older one.
  */
 export function mergeEditorSnapshots(
   base: DesktopEditorSnapshot,
@@ -34,7 +34,7 @@ const pickImage = ({ currentSourceImageUrl, currentSourceImageId, currentAiImage
 
 type Lists<Item> = Readonly<Record<string, readonly Item[]>>;
 
-/** A preset without a list has an empty one. */
+/** Missing lists count as empty. */
 function mergeByPreset<Item>(
   base: Lists<Item>,
   person: Lists<Item>,
@@ -52,7 +52,7 @@ function mergeByPreset<Item>(
 
 type Names = ExportSelection['selectedSizes'][string];
 
-/** No name means all sizes: nothing that could be joined with a choice, and nothing that two choices may add up to. */
+/** An empty list selects all sizes, so it can't be merged with a selection, nor result from merging two. */
 function mergeChosenSizes(base: Names, person: Names, agent: Names): Names {
   const isChoice = [base, person, agent].every((names) => names.length > 0);
   const merged = isChoice ? mergeChanges(base, person, agent) : [];

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { giveOwnIds } from './own-ids';
 import { normalizeProcessingOptions } from './processing-options';
 
-test('layers and stops that share an id get ids of their own, the same each time', () => {
+test('layers and stops that share an id get unique ids, the same each time', () => {
   const stops = [
     { id: 'a', color: '#000000FF', position: 0 },
     { id: 'a', color: '#FFFFFFFF', position: 100 },

@@ -1,8 +1,8 @@
 import type { BackgroundLayer, ProcessingOptions } from './processing-options';
 
 /**
- * Gives layers, and the stops of one gradient, ids of their own: styles from files and agents may repeat them, and what
- * is done to one would be done to all. The same style gets the same ids each time, and is given back if nothing repeats.
+ * Makes the ids of layers unique, and those of the stops in each gradient: files and agents can repeat them, and a
+ * change would then affect several layers. Equal styles get equal ids. Returns the given style if no id is repeated.
  */
 export function giveOwnIds(options: ProcessingOptions): ProcessingOptions {
   const backgroundLayers = renameRepeated(options.backgroundLayers).map(giveStopsOwnIds);
@@ -15,7 +15,7 @@ function giveStopsOwnIds(layer: BackgroundLayer): BackgroundLayer {
   return stops?.some((stop, index) => stop !== layer.stops?.[index]) ? { ...layer, stops } : layer;
 }
 
-/** The first of a name keeps it. */
+/** The first item with an id keeps it. */
 function renameRepeated<Item extends { readonly id: string }>(items: readonly Item[]): readonly Item[] {
   const given = new Set(items.map(({ id }) => id));
   const seen = new Set<string>();

@@ -12,7 +12,7 @@ test.each([undefined, null, {}, { backgroundLayers: [] }])('%j becomes the defau
   expect(normalizeProcessingOptions(style)).toStrictEqual(createDefaultProcessingOptions());
 });
 
-test('lays given fields over the defaults, one level deep', () => {
+test('merges given fields into the defaults, one level deep', () => {
   const style = normalizeProcessingOptions({
     iconScale: 50,
     iconOffset: { x: 10 },
@@ -33,7 +33,7 @@ test('lays given fields over the defaults, one level deep', () => {
   expect(getIconAdjustmentsOpacity(style.iconAdjustments)).toBe(0);
 });
 
-test('keeps fields that it does not know', () => {
+test('keeps unknown fields', () => {
   expect(normalizeProcessingOptions(JSON.parse('{"later": 1}'))).toMatchObject({ later: 1 });
 });
 
@@ -67,7 +67,7 @@ test.each([
   expect(new Set(stops?.map(({ id }) => id)).size).toBe(stops?.length ?? 0);
 });
 
-test('completes centre and offset only where there are some', () => {
+test('completes centre and offset only if they are given', () => {
   const { backgroundLayers } = normalizeProcessingOptions({
     backgroundLayers: [
       { position: { x: 0 }, offset: { y: 3 } },
@@ -78,7 +78,7 @@ test('completes centre and offset only where there are some', () => {
   expect(backgroundLayers[1]).toStrictEqual(createDefaultBackgroundLayer('b'));
 });
 
-test('puts the default in place of values of a wrong type', () => {
+test('replaces values of the wrong type by defaults', () => {
   const style: PartialProcessingOptions = JSON.parse(`{
     "iconScale": "100%", "iconRotation": null, "iconShape": 4, "iconOffset": { "x": "1px", "y": 2 },
     "iconAdjustments": { "brightness": "url(//example.com)", "contrast": 1e999 },

@@ -1,4 +1,4 @@
-// Random styles, drawn by the compositor and, from the same numbers, as a plain page. The two share no code.
+// Compares random styles rendered by the compositor with the same styles as page elements. The two share no code.
 import { expect, test } from 'vitest';
 import { paintPicture } from '../testing/test-images';
 import { generateIconPNG } from './compositor';
@@ -14,7 +14,7 @@ const source = paintPicture(300, 200, (context) => {
   context.clearRect(40, 40, 60, 90);
 });
 
-/** The same numbers for the same seed. */
+/** Creates a random generator that gives the same numbers for the same seed. */
 function createRandom(seed: number) {
   let state = seed * 2_654_435_761;
   const next = () => {
@@ -75,7 +75,6 @@ function createStyle(seed: number): ProcessingOptions {
   });
 }
 
-/** The style as page elements. */
 function writePage(style: ProcessingOptions): string {
   const { iconShape, iconBorderRadius, iconScale, iconRotation, iconOffset, iconAdjustments, shadow } = style;
   const outlines: string[] = [];
@@ -132,7 +131,7 @@ function writePage(style: ProcessingOptions): string {
     </foreignObject></svg>`;
 }
 
-/** Over grey, so that colours count as much as they show. */
+/** Draws the image over grey, so that colours count as much as they are visible. */
 async function readColors(url: string): Promise<Uint8ClampedArray> {
   const image = new Image();
   image.src = url;
@@ -145,7 +144,7 @@ async function readColors(url: string): Promise<Uint8ClampedArray> {
   return context.getImageData(0, 0, SIDE, SIDE).data;
 }
 
-test.each(Array.from({ length: 12 }, (_, index) => index + 1))('style %i looks as in a page', async (seed) => {
+test.each(Array.from({ length: 12 }, (_, index) => index + 1))('style %i looks the same as in a page', async (seed) => {
   const style = createStyle(seed);
   const icon = await generateIconPNG(source, SIDE, style, 1, 'png', false);
   const [drawn, expected] = await Promise.all([

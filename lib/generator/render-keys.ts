@@ -1,10 +1,10 @@
-// Short names for sources and styles, which are long texts.
+// Short keys for sources and styles, which are long texts.
 import type { BackgroundLayer, ProcessingOptions } from './processing-options';
 
-/** Images are told apart by this many characters at each end of their data URL. */
+/** Sources are compared by this many characters at each end of their data URL. */
 const COMPARED_CHARACTERS = 10_240;
 
-/** A blob URL names itself; any other source gets a digest of its beginning and end. */
+/** Returns a blob URL unchanged, and a digest of the beginning and end of any other source. */
 export async function hashImage(source: string): Promise<string> {
   if (source.startsWith('blob:')) return source;
   const text = shorten(source);
@@ -12,7 +12,7 @@ export async function hashImage(source: string): Promise<string> {
     const digest = await crypto.subtle.digest('SHA-1', new TextEncoder().encode(text));
     return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
   } catch {
-    // Pages without a secure origin have no digests.
+    // `crypto.subtle` is missing on pages without a secure origin.
     return hashShort(text);
   }
 }
@@ -30,7 +30,7 @@ export function hashOptions(options: ProcessingOptions): string {
   return hashShort(JSON.stringify({ ...pickDrawnOptions(options), exportOptions: { enableSharpening } }));
 }
 
-/** What of a style changes the drawing, before it is scaled. */
+/** Returns the options that affect the drawing, before it is scaled. */
 export function pickDrawnOptions(options: ProcessingOptions): Omit<ProcessingOptions, 'exportOptions'> {
   const { iconScale, iconAdjustments, iconRotation, iconOffset, iconShape, iconBorderRadius, liquidGlass, shadow } =
     options;

@@ -1,5 +1,5 @@
-// Outlines and clip transforms of icons and layers, as SVG texts in the unit square. The scene, the glass masks and
-// the preview panels all draw with these.
+// Outlines and clip transforms of icons and layers, as SVG text in the unit square. The scene, the glass masks and the
+// preview panels share them.
 import type { BackgroundLayer, ProcessingOptions } from './processing-options';
 
 /** x and y of two control points and of the end point. */
@@ -25,7 +25,7 @@ const CORNER: readonly Cubic[] = [
 ];
 const SQUIRCLE = createSquirclePath();
 
-/** The outline of a shape; any name that isn't known gives the squircle. */
+/** Returns the outline of a shape, or the squircle for an unknown name. */
 export function getShapePath(shape: string, radius = 20): string {
   if (shape === 'square') return SQUARE;
   if (shape === 'circle') return CIRCLE;
@@ -35,7 +35,7 @@ export function getShapePath(shape: string, radius = 20): string {
   return `M ${r} 0 L ${far} 0 Q 1 0 1 ${r} L 1 ${far} Q 1 1 ${far} 1 L ${r} 1 Q 0 1 0 ${far} L 0 ${r} Q 0 0 ${r} 0 Z`;
 }
 
-/** The icon's scale and rotation about the centre, or nothing when they change nothing. */
+/** Returns the icon's scale and rotation about the centre, or undefined when they have no effect. */
 export function getIconClipTransform(
   options: Pick<ProcessingOptions, 'iconScale'> & Partial<Pick<ProcessingOptions, 'iconRotation'>>,
 ): string | undefined {
@@ -45,7 +45,7 @@ export function getIconClipTransform(
   return matrixAboutCentre(scale, rotation, 0, 0);
 }
 
-/** The layer's margin, rotation and offset, or nothing when they change nothing. */
+/** Returns the layer's margin, rotation and offset, or undefined when they have no effect. */
 export function getLayerClipTransform(
   layer: Partial<Pick<BackgroundLayer, 'margin' | 'rotation' | 'offset'>>,
 ): string | undefined {

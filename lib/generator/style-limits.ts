@@ -1,20 +1,20 @@
 import type { ProcessingOptions } from './processing-options';
 
-/** Of layers, and of the stops in a gradient. More are too much for a page, which would end with the work in it. */
+/** The limit for layers, and for the stops of one gradient. More could crash the page, and lose the user's work. */
 export const MAX_STYLE_PARTS = 600;
-/** In all gradients together. */
+/** The limit for the stops of all gradients together. */
 const MAX_STOPS = 10 * MAX_STYLE_PARTS;
 
-/** Several times what the largest styles take. With more, pages are busy for seconds, or end. */
+/** Several times the size of the largest realistic styles. Longer settings block the page for seconds, or crash it. */
 const MAX_SETTINGS_LENGTH = 2_000_000;
 
-/** A style with its platforms and sizes. */
+/** `settings` contains a style, its platforms and sizes. */
 export const isTooLarge = (settings: object): boolean => JSON.stringify(settings).length > MAX_SETTINGS_LENGTH;
 
 const countStops = (layers: ProcessingOptions['backgroundLayers']) =>
   layers.reduce((sum, { stops = [] }) => sum + stops.length, 0);
 
-/** What a style has too many of. Those that it had before a change may stay: else nobody could take some away. */
+/** Returns what a style has too many of. An excess from before the change may stay, or users couldn't reduce it. */
 export function findExcess(
   { backgroundLayers }: ProcessingOptions,
   former?: ProcessingOptions,

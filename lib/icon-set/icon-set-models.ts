@@ -4,7 +4,7 @@ import { DEFAULT_ICON_SET_MODEL, DEFAULT_ICON_SET_SVG_MODEL, type IconSetOutputF
 
 const RASTER_MODEL = /^gpt-image-2\.6-(flare|sunburst)(-(low|medium|high|xhigh|max))?$/;
 
-/** Whether the model keeps a sheet of icons in one style. */
+/** Whether the model can draw a sheet of icons in a consistent style. */
 export function isIconSetModel(modelId: unknown): modelId is string {
   return (
     typeof modelId === 'string' &&
@@ -13,7 +13,7 @@ export function isIconSetModel(modelId: unknown): modelId is string {
   );
 }
 
-/** The wanted model when it is available and draws that format; else the format's default, else the first that does. */
+/** Returns the wanted model if it is available for the format, else the format's default, else any suitable one. */
 export function pickIconSetModel(
   availableIds: readonly string[],
   outputFormat: IconSetOutputFormat | undefined,

@@ -17,11 +17,11 @@ const batch = { id: 'set_1', offset: 0, total: 2 };
 const replacement = { sourceId: 'mat_1', index: 15 };
 const revision = { setId: 'set_1', sourceId: 'mat_1', kind: 'all' };
 
-/** Parsed as it would arrive: out of JSON text, which may hold keys that object literals can't. */
+/** Parses the fields from JSON text, which can have keys that object literals can't. */
 const parse = (fields: object) => parseIconSetSpec(JSON.parse(JSON.stringify({ ...plain, ...fields })));
 
 describe('parseIconSetSpec', () => {
-  it('builds the record afresh, trimmed, in its own order and without unknown fields', () => {
+  it('returns a new record with trimmed texts, in a fixed order and without unknown fields', () => {
     const spec = parse({
       batch: { ...batch, extra: 1 },
       name: ' Tools ',
@@ -101,7 +101,7 @@ describe('parseIconSetSpec', () => {
     expect(parse(fields)).toBeUndefined();
   });
 
-  it.each([null, undefined, 'text', [plain], 1])('refuses %j, which is no record', (value) => {
+  it.each([null, undefined, 'text', [plain], 1])('refuses %j, which is not a record', (value) => {
     expect(parseIconSetSpec(value)).toBeUndefined();
   });
 });
@@ -143,7 +143,7 @@ describe('sheets', () => {
     });
   });
 
-  it('merges the animations of single icons under their edited names, deleted ones left out', () => {
+  it('merges the animations of single icons under their edited names, without deleted icons', () => {
     const one = (name: string, prompt: string, edit = {}): IconSetSpec => ({
       ...plain,
       icons: [name],

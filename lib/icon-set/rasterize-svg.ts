@@ -3,7 +3,6 @@ import type { StillFormat } from './export/formats';
 import { resizeSvg } from './svg-document';
 import { iconWorkers } from './worker';
 
-/** The drawing as a picture of `side` × `side` pixels. */
 export async function rasterizeIconSvg(
   svg: string,
   side: number,

@@ -22,7 +22,7 @@ test.each([
   expect(await clean(given)).toBe(expected);
 });
 
-test('only the drawing itself is kept', async () => {
+test('keeps only the drawing itself', async () => {
   const svg = `<?xml version="1.0"?><?xml-stylesheet href="https://a.example/x.css"?>${wrap('<path/>', 'width="100px" height="99" class="a"')}`;
   expect(await sanitizeIconSvg(svg)).toBe(wrap('<path/>', 'width="1024" height="1024" viewBox="0 0 100 99"'));
 });
@@ -46,7 +46,7 @@ test.each([
   await expect(sanitizeIconSvg(svg)).rejects.toThrow(message);
 });
 
-test('accepts what is just within the limits', async () => {
+test('accepts drawings just within the limits', async () => {
   for (const svg of [nested(128), wrap('<path/>'.repeat(49_999)), wrap('', 'viewBox="0,0 100 104"'), '<svg/>']) {
     expect(await sanitizeIconSvg(svg)).toContain('width="1024" height="1024"');
   }

@@ -1,4 +1,4 @@
-// Makes a plain drawing out of the SVG that a model wrote: shapes and colours, nothing that runs or loads.
+// Reduces the SVG that a model wrote to a plain drawing: shapes and colours, without scripts or external resources.
 import { escapeMarkup } from '@/lib/utils/escape-markup';
 import { type MarkupElement, readMarkupApart } from '@/lib/utils/image/drawing-frame';
 import { ALLOWED_ATTRIBUTES, ALLOWED_ELEMENTS, STYLE_PROPERTIES } from './svg-names';
@@ -9,7 +9,7 @@ const MAX_DEPTH = 128;
 const MAX_SIDE = 8192;
 const OUTPUT_SIDE = '1024';
 
-/** The cleaned drawing, square and 1024 pixels wide. */
+/** Returns the cleaned drawing, square and 1024 pixels wide. */
 export async function sanitizeIconSvg(svg: string): Promise<string> {
   if (svg.length > MAX_CHARACTERS || /<!(DOCTYPE|ENTITY)/i.test(svg)) throw new Error('Invalid SVG document');
   const root = await readMarkupApart(svg).catch((cause) => {
@@ -36,7 +36,7 @@ interface Shape {
   readonly children: readonly (Shape | string)[];
 }
 
-/** What is allowed of an element and all below it. */
+/** Returns the allowed parts of an element and its descendants. */
 function readShape({ name, children, ...element }: MarkupElement, count: { elements: number }, depth: number): Shape {
   count.elements++;
   if (count.elements > MAX_ELEMENTS || depth > MAX_DEPTH) throw new Error('SVG artwork is too complex');
@@ -63,7 +63,7 @@ const LOCAL_REFERENCE = /^url\(\s*#[\w.-]+\s*\)$/;
 function isHarmless(name: string, value: string): boolean {
   if (!ALLOWED_ATTRIBUTES.has(name) || /[<>\\]/.test(value)) return false;
   if (name.endsWith('href')) return LOCAL_ADDRESS.test(value);
-  // Masks take other images as well, and not only by `url()`.
+  // Masks can load external images even without `url()`, so they may only contain a local reference.
   return (name !== 'mask' && !/url\s*\(/i.test(value)) || LOCAL_REFERENCE.test(value);
 }
 

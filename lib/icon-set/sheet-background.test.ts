@@ -9,7 +9,7 @@ function clear(pixels: readonly Pixel[], width: number, monochrome = false): num
   return pixels.map((_, at) => [...data.subarray(4 * at, 4 * at + 4)]);
 }
 
-test('white that the border reaches is cleared, white inside a shape stays', () => {
+test('clears white areas that touch the border, but not those inside a shape', () => {
   const [light, dark] = [[250, 250, 250, 255] as const, [20, 30, 40, 255] as const];
   const rows = ['.......', '.#####.', '.#...#.', '.#.#.#.', '.#...#.', '.#####.', '.......'];
   const cleared = clear(
@@ -41,6 +41,6 @@ test.each([
   [[255, 255, 255, 255], 0],
   [[0, 0, 0, 200], 200],
   [[128, 128, 128, 255], 127],
-] as const)('in one colour, %j becomes black with the alpha %i', (pixel, alpha) => {
+] as const)('in a monochrome sheet, %j becomes black with the alpha %i', (pixel, alpha) => {
   expect(clear([pixel], 1, true)).toEqual([[0, 0, 0, alpha]]);
 });

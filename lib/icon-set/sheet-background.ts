@@ -1,7 +1,7 @@
 const CLEAR_ALPHA = 8;
 const LIGHT = 242;
 
-/** Clears the white ground on which a sheet's icons are drawn, in the pixels themselves. */
+/** Makes the white background of a sheet's icons transparent, in place. */
 export function removeSheetBackground(
   pixels: Uint8Array | Uint8ClampedArray,
   width: number,
@@ -12,7 +12,7 @@ export function removeSheetBackground(
   else clearFromBorder(pixels, width, height);
 }
 
-/** What is dark stays, as black. */
+/** Turns all pixels black: the lighter a pixel was, the more transparent it becomes. */
 function turnWhiteIntoClear(pixels: Uint8Array | Uint8ClampedArray): void {
   for (let at = 0; at < pixels.length; at += 4) {
     const luminance = 0.2126 * (pixels[at] ?? 0) + 0.7152 * (pixels[at + 1] ?? 0) + 0.0722 * (pixels[at + 2] ?? 0);
@@ -21,7 +21,7 @@ function turnWhiteIntoClear(pixels: Uint8Array | Uint8ClampedArray): void {
   }
 }
 
-/** Only the ground around the icon: white inside a shape belongs to it. */
+/** Clears only the background around the icon, as white areas inside a shape belong to it. */
 function clearFromBorder(pixels: Uint8Array | Uint8ClampedArray, width: number, height: number): void {
   const queue = new Uint32Array(width * height);
   const visited = new Uint8Array(width * height);

@@ -1,8 +1,8 @@
-// Drawings of our own writing, icons among them that came from outside. Each value in them is quoted and escaped, so their
-// text can be changed as it stands: pages parse no drawing.
+// Changes SVGs as text, so that pages needn't parse them. This only works for SVGs that the application has written,
+// with each value quoted and escaped. Icons from outside are rewritten in this form first.
 
 interface SvgParts {
-  /** Of the root, as they are written. */
+  /** The attributes of the root element, with escaped values. */
   readonly attributes: ReadonlyMap<string, string>;
   readonly content: string;
 }
@@ -22,17 +22,16 @@ export function splitSvg(svg: string): SvgParts {
 export const writeTag = (name: string, attributes: Iterable<readonly [name: string, value: string]>): string =>
   `<${[name, ...Array.from(attributes, ([key, value]) => `${key}="${value}"`)].join(' ')}>`;
 
-/** The drawing with other attributes of its root. */
 export function changeSvgRoot(svg: string, changes: Readonly<Record<string, string>>): string {
   const { attributes, content } = splitSvg(svg);
   return `${writeTag('svg', new Map([...attributes, ...Object.entries(changes)]))}${content}</svg>`;
 }
 
-/** The drawing as it is shown without other instructions. */
+/** Sets the size at which the SVG is displayed by default. */
 export const resizeSvg = (svg: string, side: number): string =>
   changeSvgRoot(svg, { width: String(side), height: String(side) });
 
-/** Drawings that come into one document would take each other's gradients. */
+/** Prefixes all ids, as drawings in one document would otherwise use each other's gradients. */
 export function renameSvgIds(svg: string, prefix: string): string {
   const ids = new Set(Array.from(svg.matchAll(/ id="([^"]*)"/g), ([, id]) => id));
   const rename = (id: string) => (ids.has(id) ? prefix + id : id);

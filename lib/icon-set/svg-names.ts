@@ -1,4 +1,4 @@
-// What an icon's drawing may consist of.
+// The elements and attributes that the SVG of an icon may contain.
 
 export const ALLOWED_ELEMENTS: ReadonlySet<string> = new Set([
   'svg',
@@ -23,7 +23,7 @@ export const ALLOWED_ELEMENTS: ReadonlySet<string> = new Set([
   'desc',
 ]);
 
-/** Styles that are also attributes, and stay as such. */
+/** CSS properties that also exist as attributes, and are converted to them. */
 export const STYLE_PROPERTIES: ReadonlySet<string> = new Set([
   'fill',
   'fill-rule',

@@ -10,7 +10,7 @@ test.each([
   expect(isIconSetTool(name)).toBe(isTool);
 });
 
-test('each required argument is described, and agents are told which tools only read or destroy', () => {
+test('describes each required argument, and marks read-only and destructive tools', () => {
   for (const { inputSchema } of ICONSET_TOOLS) {
     expect(Object.keys(inputSchema.properties)).toEqual(expect.arrayContaining([...inputSchema.required]));
   }

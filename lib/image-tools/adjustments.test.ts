@@ -19,6 +19,6 @@ test.each([
   expect(adjust([200, 100, 50, 9], change)).toEqual(expected);
 });
 
-test('halves go to the even neighbour', () => {
+test('rounds halves to the even neighbour', () => {
   expect(adjust([1, 3, 5, 255], { brightness: 50, saturation: 100 })).toEqual([0, 2, 2, 255]);
 });

@@ -11,14 +11,14 @@ export function isAdjusted({ brightness, contrast, saturation }: BasicEditAdjust
   return brightness !== 100 || contrast !== 100 || saturation !== 100;
 }
 
-/** Writes the adjusted colours of `source` to `target`, which may be the same. Alpha stays. */
+/** Writes the adjusted colours of `source` to `target`, which may be the same array. Alpha is kept. */
 export function applyBasicAdjustments(
   source: Uint8ClampedArray,
   { brightness, contrast, saturation }: BasicEditAdjustments,
   target = source,
 ): void {
   const [b, c, s] = [brightness / 100, contrast / 100, saturation / 100];
-  // The first two steps look at one channel only, which has few values.
+  // Brightness and contrast treat each channel on its own, so they are computed once for each of its 256 values.
   const levels = Float64Array.from({ length: 256 }, (_, level) => c * (level * b) + 128 * (1 - c));
   for (let at = 0; at < source.length; at += 4) {
     const red = levels[source[at] ?? 0] ?? 0;

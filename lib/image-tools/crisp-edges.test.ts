@@ -3,7 +3,7 @@ import { sharpenEdges } from './crisp-edges';
 
 const CLEAR = -1;
 
-/** Three equal rows of greys, of which the middle one is read back. */
+/** Sharpens three equal rows of greys, and returns the middle one. */
 function sharpenRow(...greys: readonly number[]): readonly number[] {
   const row = greys.flatMap((grey) => (grey === CLEAR ? [0, 0, 0, 0] : [grey, grey, grey, 255]));
   const { data } = sharpenEdges({

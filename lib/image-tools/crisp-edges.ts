@@ -1,11 +1,11 @@
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 
-/** The squared distance of two colours that are an edge. */
+/** The least squared distance between two colours that form an edge. */
 const LEAST_CONTRAST = 1000;
 
 /**
- * Smooth edges have pixels between two colours. Each gets the nearer one: the tracer would give them to either side as it
- * comes, and make circles bumpy.
+ * Smooth edges have pixels with intermediate colours. Each gets the nearer of the two colours beside it, as the tracer
+ * would assign these pixels to either side arbitrarily, and make circles bumpy.
  */
 export function sharpenEdges({ data, width, height }: PixelImage): PixelImage {
   const result = data.slice();
@@ -30,7 +30,7 @@ export function sharpenEdges({ data, width, height }: PixelImage): PixelImage {
   return { data: result, width, height };
 }
 
-/** The squared distance of two pixels' colours; none to what is clear. */
+/** Returns the squared distance between the colours of two pixels, or 0 when either is transparent. */
 function compare(data: PixelImage['data'], one: number, other: number): number {
   if ((data[one + 3] ?? 0) < 128 || (data[other + 3] ?? 0) < 128) return 0;
   const red = (data[one] ?? 0) - (data[other] ?? 0);

@@ -1,6 +1,6 @@
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
 
-/** A pixel near an edge may have at most this alpha. */
+/** The maximum alpha of a pixel at this offset from an edge. */
 interface Cap {
   readonly x: number;
   readonly y: number;
@@ -8,8 +8,8 @@ interface Cap {
 }
 
 /**
- * Limits the alpha around what was erased by the distance to its edge: nothing at the edge, all of it at `radius` pixels.
- * The image's own border is no edge. Tells whether a pixel has changed.
+ * Fades out the surroundings of the erased area, from `radius` pixels away to its edge, where nothing is left. The
+ * image's own border doesn't count as an edge. Returns whether any pixel has changed.
  */
 export function softenEdges(image: PixelImage, erased: Uint8Array, radius: number): boolean {
   if (radius <= 0) return false;
@@ -42,7 +42,7 @@ function isEdge({ width, height }: Size, erased: Uint8Array, x: number, y: numbe
   );
 }
 
-/** Only those that can change something. */
+/** Leaves out offsets at which pixels may stay opaque. */
 function listCaps(radius: number): Cap[] {
   const steps = Array.from({ length: 2 * radius + 1 }, (_, step) => step - radius);
   return steps

@@ -1,9 +1,9 @@
-// What a page and its eraser worker tell each other.
+// The messages between a page and its eraser worker.
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { type EraserOperation, eraseInPlace } from './magic-eraser';
 
 export type MagicEraserRequest = EraserOperation & {
-  /** Handed over for good: the answer may come in the same memory. */
+  /** Transferred to the worker. The response may reuse its memory. */
   readonly imageData: PixelImage;
 };
 

@@ -23,7 +23,7 @@ const paint = (
   return { width, height, data };
 };
 
-/** Rows of alpha: "." where nothing is left, "#" where all is. */
+/** Draws each row's alpha: "." for transparent pixels, "#" for opaque ones, "+" for others. */
 const draw = ({ data, width, height }: PixelImage) =>
   Array.from({ length: height }, (_, y) =>
     Array.from({ length: width }, (_, x) => {
@@ -35,7 +35,7 @@ const draw = ({ data, width, height }: PixelImage) =>
 const listErased = (image: PixelImage) =>
   draw(image).flatMap((row, y) => [...row].flatMap((mark, x) => (mark === '.' ? [`${x} ${y}`] : [])));
 
-test('a colour is erased as far as it reaches from edge to edge, in a new image', () => {
+test('erases pixels of one colour that are connected along their edges, in a new image', () => {
   const image = paint(5, 3, (x, y) => (x < 2 === y < 2 ? [10, 10, 10] : [200, 0, 0]));
   const original = image.data.slice();
   expect(draw(floodFillErase(image, 0, 0, 0))).toEqual(['..###', '..###', '#####']);
@@ -44,7 +44,7 @@ test('a colour is erased as far as it reaches from edge to edge, in a new image'
   expect(draw(floodFillErase(image, -1, 0, 255))).toEqual(draw(image));
 });
 
-test('the tolerance counts for the three colours together', () => {
+test('applies the tolerance to all three channels together', () => {
   const colors = [
     [0, 0, 0],
     [10, 10, 10],
@@ -62,14 +62,14 @@ test('the tolerance counts for the three colours together', () => {
   ).toEqual(['..#']);
 });
 
-test('a rectangle may be given by any two corners, and may reach past the image', () => {
+test('accepts any two opposite corners of a rectangle, also outside the image', () => {
   const erased = listErased(rectangleErase(paint(16, 30), 10.7, 20.2, 3.1, 5.9, 0));
   expect([erased.length, erased[0], erased.at(-1)]).toEqual([8 * 16, '3 5', '10 20']);
   expect(draw(rectangleErase(paint(3, 2), 1, 1, 99, 99, 0))).toEqual(['###', '#..']);
   expect(draw(rectangleErase(paint(2, 1), 5, 5, 9, 9))).toEqual(['##']);
 });
 
-test('a drawn line that crosses itself leaves its core', () => {
+test('keeps the centre of a lasso line that crosses itself', () => {
   const star: Point[] = [0, 2, 4, 1, 3].map((corner) => {
     const angle = (2 * Math.PI * corner) / 5 - Math.PI / 2;
     return { x: 10 + 10 * Math.cos(angle), y: 10 + 10 * Math.sin(angle) };
@@ -78,7 +78,7 @@ test('a drawn line that crosses itself leaves its core', () => {
   expect([rows[10]?.[10], rows[3]?.[10], rows[0]?.[0]]).toEqual(['#', '.', '#']);
 });
 
-test('edges fade with the distance to what was erased, but not at the border of the image', () => {
+test('fades edges by their distance to the erased area, but not at the border of the image', () => {
   const alphas = (image: PixelImage) => Array.from({ length: image.width }, (_, x) => image.data[4 * x + 3]);
   expect(alphas(rectangleErase(paint(8, 1), 0, 0, 2, 0, 2))).toEqual([0, 0, 0, 128, 255, 255, 255, 255]);
   const erased = new Uint8Array(8).fill(1, 0, 3);
@@ -86,7 +86,7 @@ test('edges fade with the distance to what was erased, but not at the border of 
   expect(alphas(featherErasedEdges(paint(8, 1), erased, 0))).toEqual(Array(8).fill(255));
 });
 
-/** The rules in their plainest form, pixel by pixel. */
+/** A simple reference implementation, pixel by pixel. */
 function eraseSlowly({ data, width, height }: PixelImage, start: Point, tolerance: number): string[] {
   const color = (x: number, y: number) => data.subarray(4 * (y * width + x), 4 * (y * width + x) + 3);
   const seen = new Set<string>();
@@ -116,7 +116,7 @@ function isInside(points: readonly Point[], x: number, y: number): boolean {
   return inside;
 }
 
-test('mazes and scribbles come out as the plain rules say', () => {
+test('matches the reference implementation for mazes and scribbles', () => {
   let state = 7;
   const random = (limit: number) => {
     state = (state * 48_271) % 2_147_483_647;
@@ -135,7 +135,7 @@ test('mazes and scribbles come out as the plain rules say', () => {
   }
 });
 
-test('says whether there is something new to show', () => {
+test('reports whether there may be a change to show', () => {
   const clear = () => paint(3, 3, () => [9, 9, 9, 0]);
   expect(eraseInPlace(clear(), { type: 'floodFill', startX: 0, startY: 0, tolerance: 0 })).toBe(false);
   expect(eraseInPlace(clear(), { type: 'rectangle', x1: 0, y1: 0, x2: 2, y2: 2 })).toBe(true);
@@ -152,7 +152,7 @@ test('says whether there is something new to show', () => {
   expect(imageDataDiffers(clear(), clear())).toBe(false);
 });
 
-test('a request that nobody knows is answered, too', () => {
+test('responds to an unknown request with an error', () => {
   const request = { type: 'blur', imageData: paint(1, 1) } as unknown as MagicEraserRequest;
   expect(answerMagicEraserRequest(request)).toEqual({ type: 'error', message: 'Unknown request type' });
 });

@@ -1,5 +1,5 @@
-// Makes parts of an image clear: an area of one colour, a rectangle, or what a drawn line surrounds. Only alpha changes;
-// colours stay, also below what was erased.
+// Makes parts of an image transparent: an area of one colour, a rectangle, or the inside of a drawn line. Only the
+// alpha changes, so that erased pixels keep their colour.
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
 import { softenEdges } from './feathering';
 
@@ -13,9 +13,9 @@ export type EraserOperation =
       readonly type: 'floodFill';
       readonly startX: number;
       readonly startY: number;
-      /** 0 to 255, for each of the three colour channels on average. */
+      /** The accepted difference per colour channel on average, 0 to 255. */
       readonly tolerance: number;
-      /** Whole pixels, as in the others. */
+      /** In whole pixels, as in the other operations. */
       readonly featherRadius?: number;
     }
   | {
@@ -31,7 +31,7 @@ export type EraserOperation =
 /** A byte for each pixel, 1 where it was erased. */
 export type ErasedSet = Uint8Array;
 
-/** The connected area whose colours are close to that of the pixel at the start. */
+/** Erases the connected area whose colours are close to that of the start pixel. */
 export function floodFillErase(
   image: PixelImage,
   startX: number,
@@ -42,7 +42,7 @@ export function floodFillErase(
   return eraseInCopy(image, { type: 'floodFill', startX, startY, tolerance, featherRadius });
 }
 
-/** Two opposite corners, in any order. */
+/** Takes two opposite corners, in any order. */
 export function rectangleErase(
   image: PixelImage,
   x1: number,
@@ -54,12 +54,12 @@ export function rectangleErase(
   return eraseInCopy(image, { type: 'rectangle', x1, y1, x2, y2, featherRadius });
 }
 
-/** The inside of a polygon, which may cross itself. */
+/** Erases the inside of a polygon, which may cross itself. */
 export function lassoErase(image: PixelImage, points: readonly Point[], featherRadius = 2): PixelImage {
   return eraseInCopy(image, { type: 'lasso', points, featherRadius });
 }
 
-/** Lets what stayed fade out towards what was erased. */
+/** Fades out the remaining pixels towards the erased area. */
 export function featherErasedEdges(image: PixelImage, erased: ErasedSet, radius: number): PixelImage {
   const copy = copyImage(image);
   softenEdges(copy, erased, radius);
@@ -79,7 +79,7 @@ export function bytesDiffer(one: Uint8ClampedArray, other: Uint8ClampedArray): b
   return false;
 }
 
-/** Erases in the image itself. Tells whether there is something new to show; for a rectangle that always counts as so. */
+/** Modifies the image itself. Returns whether there may be a change to show, which is always true for a rectangle. */
 export function eraseInPlace(image: PixelImage, operation: EraserOperation): boolean {
   const { type, featherRadius = type === 'floodFill' ? 0 : 2 } = operation;
   if (type === 'lasso' && operation.points.length < 3) return false;
@@ -115,7 +115,7 @@ function clearMarked({ data }: PixelImage, erased: ErasedSet): boolean {
   return hasChanged;
 }
 
-/** Goes from run to run: each row's pixels side by side are marked at once, their neighbours above and below wait. */
+/** Marks one horizontal run of pixels at a time, and queues the matching runs directly above and below it. */
 function markSimilarColors(
   { data, width, height }: PixelImage,
   { startX, startY, tolerance }: Extract<EraserOperation, { type: 'floodFill' }>,
@@ -166,7 +166,7 @@ function markRectangle(
   }
 }
 
-/** A pixel counts by its top left corner, and is inside when an odd number of edges lies to its right. */
+/** A pixel is inside when an odd number of edges is to the right of its top left corner. */
 function markPolygon({ width, height }: Size, points: readonly Point[], erased: ErasedSet): void {
   const rows = points.map(({ y }) => y);
   const bottom = Math.min(height - 1, Math.ceil(rows.reduce((a, b) => Math.max(a, b))));
@@ -180,7 +180,7 @@ function markPolygon({ width, height }: Size, points: readonly Point[], erased: 
   }
 }
 
-/** Where the polygon's edges meet a row, from left to right. There is always an even number of them. */
+/** Returns the positions at which the polygon's edges cross a row, from left to right. Their number is always even. */
 function findCrossings(points: readonly Point[], y: number): number[] {
   const crossings: number[] = [];
   let last = points.at(-1);

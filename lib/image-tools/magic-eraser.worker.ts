@@ -1,4 +1,4 @@
-// Erases parts of one image after the other, so that the page stays free. Keeps nothing between two requests.
+// Runs the magic eraser, so that the page stays responsive. Keeps no state between requests.
 import { answerMagicEraserRequest, type MagicEraserRequest } from './magic-eraser-messages';
 
 self.onmessage = ({ data }: MessageEvent<MagicEraserRequest>) => {

@@ -2,22 +2,22 @@ import { createContext } from './context';
 import { STRIP_ROWS, type StripImage } from './strip-image';
 import { sampleStrip } from './strip-sample';
 
-/** Sides grow in steps of as many pixels, so that a window that is being resized doesn't redraw it with each frame. */
+/** The overview grows in steps of this many pixels, so that it isn't redrawn in each frame of a window resize. */
 const STEP = 64;
-/** The sample is at least so many times as fine as the overview, if the image and `MAX_SAMPLE_SIDE` allow it. */
+/** The least resolution of the sample relative to the overview, if the image and `MAX_SAMPLE_SIDE` allow it. */
 const OVERSAMPLING = 1.5;
-/** More pixels on a side than that can't be scaled within a moment. */
+/** Larger samples can't be scaled without a noticeable delay. */
 const MAX_SAMPLE_SIDE = 3000;
 
-/** An image about as large as it is shown: small enough to change with every frame. */
+/** An image at about its display size, and so small enough to change in every frame. */
 export class Overview {
   private image: StripImage | null = null;
   private drawn = createContext(1, 1);
   private pixels: ImageData | null = null;
-  /** Some of the image's pixels: few enough to be scaled at once. */
+  /** A subset of the image's pixels, small enough to be scaled quickly. */
   private sample = createContext(1, 1);
 
-  /** The image's pixels, scaled so that its longer side has at least `side` of them, if the image has as many. */
+  /** Scales the image so that its longer side has at least `side` pixels, unless the image itself has fewer. */
   draw(image: StripImage, side: number): ImageData {
     const scale = Math.min(1, (Math.ceil(side / STEP) * STEP) / Math.max(image.width, image.height));
     const width = Math.max(1, Math.round(image.width * scale));
@@ -25,7 +25,7 @@ export class Overview {
     if (this.pixels?.width !== width || this.pixels.height !== height) this.pixels = null;
     if (this.pixels && this.image === image) return this.pixels;
 
-    // A power of two, at most a strip's rows: so strips stay whole.
+    // A power of two, and at most the rows of a strip, so that each strip can be sampled on its own.
     const fine = Math.floor(Math.log2(1 / scale / OVERSAMPLING));
     const quick = Math.ceil(Math.log2(Math.max(image.width, image.height) / MAX_SAMPLE_SIDE));
     const step = Math.min(STRIP_ROWS, 2 ** Math.max(0, fine, quick));

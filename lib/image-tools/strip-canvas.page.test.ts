@@ -7,7 +7,7 @@ import { joinStrips, replaceStrips, type StripImage } from './strip-image';
 
 const load = async (url: string) => readPicture(await (await fetch(url)).blob());
 
-test('a picture comes out as it went in, in other colours if asked', async () => {
+test('writes a picture unchanged, or with adjusted colours', async () => {
   const image = await load(
     paintPicture(30, 100, (context) => {
       context.fillStyle = '#102030';
@@ -25,7 +25,7 @@ test('a picture comes out as it went in, in other colours if asked', async () =>
   expect(bright.at(5, 99)).toEqual([32, 64, 96, 255]);
 });
 
-test('a vector drawing gets the pixels that an icon needs, and not many more', async () => {
+test('renders a vector drawing at least as large as an icon needs, up to a limit', async () => {
   const draw = (size: string) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H12V24H0z"/><foreignObject/></svg>`)}`;
   const image = await load(draw('width="24" height="12"'));
@@ -37,7 +37,7 @@ test('a vector drawing gets the pixels that an icon needs, and not many more', a
   expect([huge.width, huge.height]).toEqual([4096, 1]);
 });
 
-test('a small part of a drawing is drawn as sharp as the whole, also when it is cropped twice', async () => {
+test('keeps a vector drawing sharp when it is cropped, even twice', async () => {
   const page = '<svg xmlns="http://www.w3.org/2000/svg" width="210mm" height="297mm" viewBox="0 0 210 297">';
   const image = await load(`data:image/svg+xml,${encodeURIComponent(`${page}<path d="M100 200h10v10h-10z"/></svg>`)}`);
   const millimetre = image.height / 297;
@@ -53,7 +53,7 @@ test('a small part of a drawing is drawn as sharp as the whole, also when it is 
   expect(describeRow(corner)).toEqual({ ...sharp, shown: [0, 255, 255] });
 });
 
-/** Every pixel has a colour of its own, and half of them are see-through. */
+/** A gradient in both directions, whose alpha grows from half to full. */
 function createSlope(width: number, height: number): StripImage {
   const data = new Uint8ClampedArray(4 * width * height);
   for (let pixel = 0; pixel < width * height; pixel++) {
@@ -69,7 +69,7 @@ function createSlope(width: number, height: number): StripImage {
 const measureDifference = (one: Uint8ClampedArray, other: Uint8ClampedArray) =>
   one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - (other[at] ?? 0))), 0);
 
-test('the overview has no seams, also where only a part is drawn anew', async () => {
+test('draws the overview without seams, also when only a part is redrawn', async () => {
   const image = createSlope(1300, 1111);
   const overview = new Overview();
   const drawn = overview.draw(image, 500);
@@ -82,6 +82,6 @@ test('the overview has no seams, also where only a part is drawn anew', async ()
   const edited = await replaceStrips(image, 8, rows);
   const whole = new Overview().draw(edited, 500);
   expect(measureDifference(overview.draw(edited, 500).data, whole.data)).toBeLessThan(3);
-  // As large as it is, only the canvas rounds what is see-through.
+  // At full size, the only difference is the canvas's rounding of translucent colours.
   expect(measureDifference(overview.draw(edited, 5000).data, (await joinStrips(edited)).data)).toBeLessThan(3);
 });

@@ -1,4 +1,4 @@
-// Brings pictures into strips and out again. Large ones take seconds: the page stays free between two strips.
+// Converts pictures to strips and back. Large ones take seconds, so the page gets a pause between two strips.
 import { decodeImage } from '@/lib/utils/image/decode-image';
 import { drawApart, isDrawing } from '@/lib/utils/image/drawing-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
@@ -9,12 +9,12 @@ import { createContext } from './context';
 import type { PngAnswer, PngRequest } from './png.worker';
 import { createStripImage, cutSquare, type Square, STRIP_ROWS, type StripImage } from './strip-image';
 
-/** Vector drawings have no pixels of their own. Their longer side gets as many as an icon needs, or as it asks for. */
+/** The least size of the longer side of a rendered vector drawing, which is enough for an icon. */
 const VECTOR_SIDE = 1024;
-/** What they ask for may be any number, and each pixel is drawn from all that they hold. */
+/** Limits the size that a drawing specifies for itself, which can be any number. Each pixel takes time to draw. */
 const MAX_VECTOR_SIDE = 4096;
 
-/** Which drawing an image shows, from which point on, and how much of it in one pixel. */
+/** The drawing that an image shows, the position of the image in it, and the size of a pixel in the drawing's units. */
 interface Source {
   readonly drawing: Blob;
   readonly x: number;
@@ -22,7 +22,7 @@ interface Source {
   readonly scale: number;
 }
 
-/** Of images that are drawn as they stand. */
+/** The sources of images that show a drawing without any edits. */
 const sources = new WeakMap<StripImage, Source>();
 
 export async function readPicture(file: Blob, signal?: AbortSignal): Promise<StripImage> {
@@ -34,7 +34,7 @@ export async function readPicture(file: Blob, signal?: AbortSignal): Promise<Str
   return image;
 }
 
-/** Where it can, it draws a drawing anew: a logo in the corner of a page has too few pixels for an icon. */
+/** Renders a vector drawing again if possible, as a logo in the corner of a page has too few pixels for an icon. */
 export async function cropPicture(image: StripImage, square: Square): Promise<StripImage> {
   const source = sources.get(image);
   const drawn = source && (await drawSquare(source, square).catch(() => null));
@@ -66,7 +66,7 @@ async function readStrips(picture: ImageBitmap, signal?: AbortSignal): Promise<S
   }
 }
 
-/** The image as a PNG, in its adjusted colours. A worker writes it: that takes seconds for a large one. */
+/** Writes the image as a PNG, with adjusted colours. This takes seconds for a large image, so a worker does it. */
 export async function writePng(image: StripImage, adjustments: BasicEditAdjustments): Promise<Blob> {
   const worker = new Worker(new URL('./png.worker.ts', import.meta.url), { type: 'module' });
   const { promise, resolve, reject } = Promise.withResolvers<Blob>();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { createStripImage, cutSquare, joinStrips, measureStrips, replaceStrips } from './strip-image';
 
-/** Each pixel tells where it stood. */
+/** The colour of each pixel encodes its position. */
 const paint = (width: number, from: number, to: number) => {
   const data = new Uint8ClampedArray(4 * width * (to - from));
   for (let pixel = 0; pixel < data.length / 4; pixel++) {
@@ -15,14 +15,14 @@ const pixelAt = ({ data, width }: PixelImage, x: number, y: number) => [
   ...data.subarray(4 * (y * width + x)).subarray(0, 4),
 ];
 
-test('rows come out as they went in', async () => {
+test('returns rows unchanged', async () => {
   const image = await create();
   expect(image.strips.map(({ length }) => length / 40)).toEqual([64, 64, 22]);
   expect(await joinStrips(image)).toEqual({ width: 10, height: 150, data: paint(10, 0, 150) });
   expect((await joinStrips(image, 1, 2)).data).toEqual(paint(10, 64, 128));
 });
 
-test('versions share what is equal', async () => {
+test('shares equal strips between versions', async () => {
   const image = await create();
   const rows = await joinStrips(image, 1);
   rows.data[3] = 0;
@@ -33,7 +33,7 @@ test('versions share what is equal', async () => {
   expect(measureStrips([image, edited], [image])).toBe(4 * 10 * 64);
 });
 
-test('a square may reach past the image on all sides', async () => {
+test('cuts out a square that extends beyond the image on all sides', async () => {
   const image = await create(100, 90);
   const inside = await joinStrips(await cutSquare(image, { x: 10.9, y: 20.9, size: 66.9 }));
   expect([inside.width, inside.height, pixelAt(inside, 0, 0), pixelAt(inside, 65, 65)]).toEqual([

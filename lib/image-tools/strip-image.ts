@@ -1,6 +1,6 @@
 /**
- * Images that are edited in steps, in strips of a few rows. Versions of an image share the strips in which they are equal:
- * a large picture with a speck removed costs little more than the speck.
+ * Divides images that are edited step by step into strips of a few rows. Versions of an image share equal strips, so
+ * that removing a speck from a large picture takes little more memory.
  */
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
 import { makeRoom } from '@/lib/utils/make-room';
@@ -36,7 +36,7 @@ export async function createStripImage(
   return { width, height, strips };
 }
 
-/** A copy of some strips, as one piece. */
+/** Copies the strips from `first` to before `end` into a single image. */
 export async function joinStrips(image: StripImage, first = 0, end = image.strips.length): Promise<PixelImage> {
   const strips = image.strips.slice(first, end);
   const data = new Uint8ClampedArray(strips.reduce((length, strip) => length + strip.length, 0));
@@ -49,7 +49,7 @@ export async function joinStrips(image: StripImage, first = 0, end = image.strip
   return { width: image.width, height: data.length / 4 / image.width, data };
 }
 
-/** The image with other strips from `first` on, given as one piece. What is equal stays shared. */
+/** Returns the image with new rows from strip `first` on. Strips that haven't changed stay shared. */
 export async function replaceStrips(image: StripImage, first: number, { data }: PixelImage): Promise<StripImage> {
   const strips = [...image.strips];
   let start = 0;
@@ -67,7 +67,7 @@ export async function replaceStrips(image: StripImage, first: number, { data }: 
   return { ...image, strips };
 }
 
-/** Positions count down to whole pixels. What lies outside the image is clear. */
+/** Truncates position and size to whole pixels. Areas outside the image are transparent. */
 export function cutSquare(image: StripImage, { x, y, size }: Square): Promise<StripImage> {
   const [left, top, side] = [Math.trunc(x), Math.trunc(y), Math.trunc(size)];
   const from = Math.max(0, left);
@@ -89,7 +89,7 @@ function findRow({ width, height, strips }: StripImage, row: number): Uint8Clamp
   return strips[Math.floor(row / STRIP_ROWS)]?.subarray(start, start + 4 * width);
 }
 
-/** The memory that the images take together, without what `others` hold anyway. */
+/** Returns the bytes that the images take together, without the strips that they share with `others`. */
 export function measureStrips(images: Iterable<StripImage>, others: readonly StripImage[] = []): number {
   const counted = new Set(others.flatMap(({ strips }) => strips));
   let bytes = 0;

@@ -1,12 +1,11 @@
 /**
- * Every so many pixels of a strip, in both directions: enough to show a large image as a small one. To look through all
- * of its memory takes longer than a page may pause, so whoever makes the strips of a large image has them sampled one by
- * one.
+ * Samples of a strip: every nth pixel in both directions, enough to show a large image at a small size. Reading all
+ * pixels of a large image at once would block the page for too long, so each strip is sampled when it is created.
  */
 type Strip = Uint8ClampedArray<ArrayBuffer>;
 type Pixels = Uint32Array<ArrayBuffer>;
 
-/** Coarser samples are taken from this one. */
+/** The step of the samples that are kept. Coarser ones are derived from them. */
 const KEPT_STEP = 4;
 const kept = new WeakMap<Strip, Pixels>();
 

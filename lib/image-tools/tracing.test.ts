@@ -27,7 +27,7 @@ const listPaths = (svg: string) => [...svg.matchAll(/ d="([^"]*)"/g)].map(([, pa
 
 const BLOCK = 16;
 
-/** How much the worst square of 16 pixels differs on a grey ground, in levels: that finds small holes, too. */
+/** The mean difference, in levels, of the 16-pixel square that differs most on grey. It reveals small holes, too. */
 function compare(one: PixelImage, other: PixelImage): number {
   const onGrey = ({ data }: PixelImage, index: number) => {
     const alpha = (data[index | 3] ?? 0) / 255;
@@ -63,7 +63,7 @@ const cases = Object.entries(pictures).flatMap(([name, svg]) =>
   (['stacked', 'cutout'] as const).map((hierarchical) => ({ name, svg, hierarchical })),
 );
 
-test.each(cases)('$name looks the same when drawn again, $hierarchical', async ({ svg, hierarchical }) => {
+test.each(cases)('$name looks the same after tracing, $hierarchical', async ({ svg, hierarchical }) => {
   const image = await draw(svg);
   const drawn = await readPixels(Buffer.from(trace(image, { hierarchical })));
   expect([drawn.width, drawn.height]).toEqual([SIZE, SIZE]);
@@ -98,7 +98,7 @@ test.each([
     '<rect width="256" height="256" fill="#202020"/><path d="M64 64h128v128H64z" fill="#303030"/>',
     1,
   ],
-])('%s keeps its colours, however many layers are asked for', async (_, svg, most) => {
+])('%s keeps its colours with any number of layers', async (_, svg, most) => {
   const image = await draw(svg);
   for (const layerDifference of [16, 4, 0]) {
     const drawn = await readPixels(Buffer.from(trace(image, { layerDifference })));
@@ -123,7 +123,7 @@ test.each([
   }
 });
 
-test('the drawing fills whatever size it is shown at', async () => {
+test('sets a viewBox, so that the drawing scales with its display size', async () => {
   for (const svg of [trace(await draw(square)), trace(await draw(ground)), trace(await draw(''))]) {
     expect(svg.match(/viewBox="[^"]*"/g)).toEqual(['viewBox="0 0 256 256"']);
   }
@@ -136,13 +136,13 @@ test('a square has four corners, and a ring its hole', async () => {
   expect(rings.map((path) => path.match(/M/g)?.length)).toEqual([2]);
 });
 
-test('in black and white, a clear ground is white', async () => {
+test('treats a transparent background as white in black and white', async () => {
   const svg = trace(await draw(pictures['black shapes']), { binary: true });
   expect(listPaths(svg)).toHaveLength(2);
   expect(new Set(svg.match(/fill="[^"]*"/g))).toEqual(new Set(['fill="#000000"']));
 });
 
-test('an image without anything in it has no paths, and one of a single pixel has its size', () => {
+test('returns no paths for an empty image, and the size of a single pixel', () => {
   const empty = { data: new Uint8ClampedArray(4 * 6), width: 3, height: 2 };
   expect(trace(empty)).toContain('width="3" height="2"');
   expect(listPaths(trace(empty))).toEqual([]);
@@ -150,7 +150,7 @@ test('an image without anything in it has no paths, and one of a single pixel ha
   expect(traceImage(to_svg, pixel, {}).originalSize).toEqual({ width: 1, height: 1 });
 });
 
-test('options reach the tracer in its own units, all of them', async () => {
+test('passes all options to the tracer, in its own units', async () => {
   const tracer = vi.fn(() => '<svg/>');
   const image = { data: new Uint8ClampedArray([9, 9, 9, 255]), width: 1, height: 1 };
   traceImage(tracer, image, { mode: 'polygon', colorPrecision: undefined });

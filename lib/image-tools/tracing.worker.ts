@@ -1,4 +1,4 @@
-// Traces one image after the other, so that the page stays free.
+// Traces images, so that the page stays responsive.
 import initialize, { to_svg } from 'vtracer-wasm';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { decodeImage } from '@/lib/utils/image/decode-image';

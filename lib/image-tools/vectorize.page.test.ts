@@ -6,7 +6,7 @@ const load = async (address: string) => (await fetch(address)).blob();
 
 afterEach(() => vi.restoreAllMocks());
 
-test('a tracer that cannot be loaded is told, and the next call loads it anew, once for all who wait', async () => {
+test('reports when the tracer cannot be loaded, and loads it again once for all further calls', async () => {
   const image = await load(paintArea('red', 20, 10));
   const request = vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('Offline'));
   await expect(vectorizeImageBlob(image)).rejects.toThrow('Offline');
@@ -21,7 +21,7 @@ test('a tracer that cannot be loaded is told, and the next call loads it anew, o
   ]);
 });
 
-test('what is no picture fails with the words of the decoder, and a trace ends with its signal', async () => {
+test('fails with the message of the decoder for an invalid image, and aborts a trace by its signal', async () => {
   await expect(vectorizeImageBlob(new Blob(['?'], { type: 'image/png' }))).rejects.toThrow('could not be decoded');
   const noise = paintPicture(1500, 1500, (context) => {
     for (let at = 0; at < 40_000; at++) {

@@ -1,4 +1,4 @@
-/** Turns images into SVG on this device: no service, no credits. A worker does it, as a photo takes seconds. */
+/** Converts images to SVG on this device, without service or credits. A worker does it, as a photo takes seconds. */
 import tracerUrl from 'vtracer-wasm/vtracer.wasm?url';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { WorkerPool } from '@/lib/utils/worker-pool';
@@ -7,7 +7,7 @@ import type { TracingRequest } from './tracing.worker';
 
 export type { VectorizeOptions, VectorizeResult } from './tracing';
 
-/** When `signal` ends it, it fails with the signal's reason. */
+/** Rejects with the signal's reason when `signal` is aborted. */
 export function vectorizeImageData(
   { data, width, height }: PixelImage,
   options: VectorizeOptions = {},
@@ -16,7 +16,7 @@ export function vectorizeImageData(
   return runTracer({ data, width, height }, options, signal);
 }
 
-/** For all that the page engine decodes, except SVG. */
+/** Accepts all formats that the browser decodes, except SVG. */
 export function vectorizeImageBlob(
   blob: Blob,
   options: VectorizeOptions = {},
@@ -27,7 +27,7 @@ export function vectorizeImageBlob(
 
 let loading: Promise<WebAssembly.Module> | undefined;
 
-/** Compiled once for all workers. After a failure the next call tries again. */
+/** Compiles the tracer once for all workers. After a failure, the next call tries again. */
 function loadTracer(): Promise<WebAssembly.Module> {
   loading ??= WebAssembly.compileStreaming(fetch(tracerUrl)).catch((error) => {
     loading = undefined;

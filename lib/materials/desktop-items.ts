@@ -1,11 +1,11 @@
-/** Stored materials as the library lists them. */
+/** Converts stored materials to the items that the library lists. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { numberOrNull, textOrNull, toText } from '@/lib/utils/records';
 import { removeExtension } from '../utils/file-name';
 import { CLOUD_KINDS, desktopMaterialKind } from './kinds';
 import type { AiMaterialItem, UploadedMaterialItem } from './library-items';
 
-/** Null for a cloud copy that was only brought here, by the sync. */
+/** Null for a cloud image that the sync has downloaded, but that hasn't been used on this device. */
 export function effectiveLastUsedAt({ remoteId, syncedAt, lastUsedAt }: DesktopMaterial): number | null {
   return remoteId && syncedAt === lastUsedAt ? null : lastUsedAt;
 }

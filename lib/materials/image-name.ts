@@ -1,9 +1,9 @@
 import { removeExtension } from '../utils/file-name';
 
-/** The service takes no longer ones. */
+/** The service rejects longer names. */
 const LONGEST_NAME = 200;
 
-/** More than anybody reads. Each list of images brings all names. */
+/** Longer than any useful name. The limit keeps lists of images small, as they include all names. */
 export const MAX_IMAGE_NAME_LENGTH = 1000;
 
 interface ImageNames {
@@ -11,7 +11,7 @@ interface ImageNames {
   readonly originalName: string | null;
 }
 
-/** Whether somebody has named the image: it isn't called after its file, nor by a whole prompt. */
+/** Whether a user has named the image. Other images have the name of their file, or a whole prompt as their name. */
 export function isNamedByHand({ displayName, originalName }: ImageNames): boolean {
   if (!displayName || displayName.length > LONGEST_NAME) return false;
   return displayName !== removeExtension(originalName ?? '');

@@ -1,12 +1,13 @@
-// What sets the kinds of images apart. A new kind is a row here: whoever chooses by kind asks these tables.
+// The properties of each kind of image. Code should read these tables rather than compare kinds, so that a new kind
+// needs little more than a row here.
 import type { CloudMaterialKind, DesktopMaterial, MaterialKind } from '@/desktop/shared/materials';
 
 interface CloudKindTraits {
-  /** Where the service keeps such images. */
+  /** The service's path for such images. */
   readonly address: string;
-  /** Made by a model: the editor and the history name such images in fields of their own. */
+  /** Set for images made by a model. The editor and the history store their ids in separate fields. */
   readonly isGenerated: boolean;
-  /** What orders call it. */
+  /** The name of the kind in orders. */
   readonly sourceType: 'uploaded' | 'ai_generated';
   readonly fileName: string;
 }
@@ -17,9 +18,9 @@ export const CLOUD_KINDS: Readonly<Record<CloudMaterialKind, CloudKindTraits>> =
 };
 
 interface DeviceKindTraits {
-  /** As what the account gets it. */
+  /** The kind under which the account stores the image. */
   readonly cloudKind: CloudMaterialKind;
-  /** The user's own picture: it leaves this device only if they allow that. */
+  /** Set for the user's own pictures, which leave this device only with the user's permission. */
   readonly isPrivate: boolean;
 }
 
@@ -32,20 +33,19 @@ export const DEVICE_KINDS: Readonly<Record<MaterialKind, DeviceKindTraits>> = {
 export const isCloudKind = (value: unknown): value is CloudMaterialKind =>
   typeof value === 'string' && Object.hasOwn(CLOUD_KINDS, value);
 
-/** Of records that others have written. */
+/** Reads the kind from records of unknown origin. */
 export const readCloudKind = (value: unknown): CloudMaterialKind => (isCloudKind(value) ? value : 'uploaded');
 
-/** An image that a model made stays one, whatever the account took it for. */
+/** An image made by a model stays one, whichever kind the account has stored. */
 export function desktopMaterialKind({ kind, remoteKind }: Pick<DesktopMaterial, 'kind' | 'remoteKind'>) {
   const { cloudKind } = DEVICE_KINDS[kind];
   return CLOUD_KINDS[cloudKind].isGenerated ? cloudKind : (remoteKind ?? cloudKind);
 }
 
-/** The file of an image that has no name of its own. */
+/** Returns the file name for an image without a name of its own. */
 export const nameCloudImage = (kind: CloudMaterialKind, id: string): string =>
   `${CLOUD_KINDS[kind].fileName}-${id}.png`;
 
-/** The editor's fields for the id of its image. */
 export const toEditorImageIds = (id: string, kind: CloudMaterialKind) => ({
   currentSourceImageId: CLOUD_KINDS[kind].isGenerated ? null : id,
   currentAiImageId: CLOUD_KINDS[kind].isGenerated ? id : null,

@@ -14,13 +14,13 @@ interface LibraryItem {
   readonly iterationIdx?: number | null;
   readonly lastUsedAt?: MaterialTime | null;
   readonly createdAt: MaterialTime;
-  /** The cloud id of an item that also lies on this device. */
+  /** The cloud id of an item that is also stored on this device. */
   readonly desktopRemoteId?: string | null;
-  /** Of equal images on this device that are shown as this one. They are deleted with it, or they would take its place. */
+  /** Ids of equal images on this device, shown as this item. They are deleted with it, or one would take its place. */
   readonly copyIds?: readonly string[];
-  /** Its address there: under that, other panels may know it. */
+  /** The address in the cloud, by which other panels may refer to the image. */
   readonly remoteUrl?: string | null;
-  /** Whose it is among the images that pages without a host keep: a user's id or "guest". */
+  /** The owner of an image that is stored by a page without a host: a user's id or "guest". */
   readonly storageUserId?: string;
 }
 

@@ -48,7 +48,7 @@ it.each<[string, LibraryMaterialItem[], string[]]>([
   expect(mergeMaterialDuplicates(items).map(({ id }) => id)).toEqual(ids);
 });
 
-it('completes the copy of this device from the cloud', () => {
+it('adds the name and id from the cloud to the copy on this device', () => {
   const [merged] = mergeMaterialDuplicates([
     upload('c1', { ...bytes, displayName: 'Moon' }),
     upload('mat_1', { ...bytes, displayName: null }),

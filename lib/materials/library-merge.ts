@@ -1,9 +1,9 @@
-/** One image can come from this device and from the cloud account. It is shown once. */
+/** Merges images that are both on this device and in the cloud account, so that each is shown once. */
 import type { LibraryMaterialItem } from './library-items';
 import { isDesktopMaterialId, isLocalImageId } from './material-address';
 import { materialTimeMs } from './material-time';
 
-/** Null for what only this device has. */
+/** Null for an image that exists only on this device. */
 export function getCloudId({ id, desktopRemoteId }: Pick<LibraryMaterialItem, 'id' | 'desktopRemoteId'>) {
   return desktopRemoteId || (isLocalImageId(id) ? null : id);
 }
@@ -19,7 +19,7 @@ export function isSameMaterial(a: LibraryMaterialItem, b: LibraryMaterialItem): 
   return hash !== null && hash === getFileHash(b);
 }
 
-/** In the order of the first of each. Takes time in proportion to the list, also with a large library. */
+/** A merged item takes the position of the first duplicate. Runs in linear time, as libraries can be large. */
 export function mergeMaterialDuplicates(items: Iterable<LibraryMaterialItem>): LibraryMaterialItem[] {
   const merged: LibraryMaterialItem[] = [];
   const places = new Map<string, number[]>();
@@ -45,7 +45,7 @@ export function mergeMaterialDuplicates(items: Iterable<LibraryMaterialItem>): L
   return merged;
 }
 
-/** Two items can only be the same material when they share one of these. */
+/** Two items can only be the same material when they share one of these marks. */
 function getMarks(item: LibraryMaterialItem): string[] {
   const marks = [`id ${item.id}`, `url ${item.imageUrl}`];
   if (item.desktopRemoteId) marks.push(`id ${item.desktopRemoteId}`);
@@ -80,12 +80,12 @@ function merge(known: LibraryMaterialItem, added: LibraryMaterialItem): LibraryM
   };
 }
 
-/** A file that was imported here and lies in the cloud as well, without anybody having linked the two. */
+/** Covers a file that was imported on this device and is also in the cloud, without a link between the two. */
 function getCloudIdOfCopy(winner: LibraryMaterialItem, loser: LibraryMaterialItem): string | null {
   return isDesktopMaterialId(winner.id) ? getCloudId(loser) : null;
 }
 
-/** What lies on this device wins, then what the cloud knows, then what was used last. */
+/** Prefers items on this device, then those in the cloud, then the one used last. */
 function isBetter(known: LibraryMaterialItem, added: LibraryMaterialItem): boolean {
   const isOfDesktop = ({ id, desktopRemoteId }: LibraryMaterialItem) => isDesktopMaterialId(id) || !!desktopRemoteId;
   if (isOfDesktop(known) !== isOfDesktop(added)) return isOfDesktop(known);
@@ -99,7 +99,7 @@ const materialRecency = ({ lastUsedAt, createdAt }: LibraryMaterialItem) =>
 
 export type CreationOrder = 'asc' | 'desc';
 
-/** Equal times keep their order. */
+/** Items with equal times keep their order. */
 export function sortByCreation(items: readonly LibraryMaterialItem[], order: CreationOrder): LibraryMaterialItem[] {
   const sign = order === 'asc' ? 1 : -1;
   return items

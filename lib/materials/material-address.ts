@@ -1,29 +1,29 @@
-/** How records name the images that lie on this device. */
+/** The ids and addresses of images that are stored on this device. */
 
 const LOCAL_SCHEME = 'glimbra-local:';
 const MATERIAL_ADDRESS = /^glimbra-local:\/\/material\/([^/?#]+)/;
 
-/** A material's own id; the service never gives one that begins so. */
+/** Whether the id is one of the host's store. Ids from the service never begin like this. */
 export const isDesktopMaterialId = (id: string): boolean => id.startsWith('mat_');
 
-/** Ids that mean something on this device only. */
+/** Whether the id is only valid on this device. */
 export const isLocalImageId = (id: string): boolean => isDesktopMaterialId(id) || id.startsWith('local-');
 
 export const isLocalAddress = (url: string): boolean => url.startsWith(LOCAL_SCHEME);
 
 export const toMaterialAddress = (id: string): string => `${LOCAL_SCHEME}//material/${encodeURIComponent(id)}`;
 
-/** Where the host has a small picture of a stored image, for lists. */
+/** Returns the address of the host's thumbnail of a stored image, for lists. */
 export const toSmallPictureAddress = (address: string): string => `${address}?thumb=1&form=webp`;
 
-/** All that pages load of one image: itself, the thumbnail of the system, and the host's own (`toThumbnailAddress`). */
+/** All addresses from which pages load an image: its own, the system's thumbnail, and the host's thumbnail. */
 export const listLoadedAddresses = (address: string): readonly string[] => [
   address,
   `${address}?thumb=1`,
   toSmallPictureAddress(address),
 ];
 
-/** Null when the address is none of a stored material. */
+/** Null when the address doesn't belong to a stored material. */
 export function getAddressedMaterialId(url: string): string | null {
   const id = MATERIAL_ADDRESS.exec(url)?.[1];
   if (!id) return null;

@@ -36,13 +36,13 @@ test.each([
   expect(mergeRecentMaterials([one, other])).toHaveLength(count);
 });
 
-test('keeps the ten that were used last, else added', () => {
+test('keeps the ten images that were last used or added', () => {
   const items = Array.from({ length: 12 }, (_, index) => item(`a${index}`, { createdAt: 1_800_000_000 + index }));
   const ids = mergeRecentMaterials([...items, item('used', { lastUsedAt: 1_900_000_000 })]).map(({ id }) => id);
   expect(ids).toEqual(['used', 'a11', 'a10', 'a9', 'a8', 'a7', 'a6', 'a5', 'a4', 'a3']);
 });
 
-test('a list that was read too early loses no use', () => {
+test('keeps later uses when the list is outdated', () => {
   const shown = [item('a', { lastUsedAt: 1_900_000_000 }), item('b')];
   expect(keepNewerUses([item('a', { lastUsedAt: 1_800_000_001 }), item('b')], shown)).toEqual(shown);
 });

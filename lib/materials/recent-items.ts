@@ -1,4 +1,4 @@
-/** The images that the strip of recent materials shows, and how this device's and the cloud's become one list. */
+/** The images in the strip of recent materials, merged from this device and the cloud. */
 
 import type { CloudMaterialKind, DesktopMaterial } from '@/desktop/shared/materials';
 import { textOrNull } from '@/lib/utils/records';
@@ -16,7 +16,7 @@ export interface RecentMaterialItem {
   readonly createdAt?: MaterialTime | null;
   readonly editSetId?: string | null;
   readonly displayName?: string | null;
-  /** The cloud id of an image that also lies on this device. */
+  /** The cloud id of an image that is also stored on this device. */
   readonly desktopRemoteId?: string | null;
   readonly mimeType?: string | null;
 }
@@ -40,7 +40,7 @@ export function desktopMaterialToRecentItem(material: DesktopMaterial): RecentMa
   };
 }
 
-/** The same for an image of the cloud and its copy on this device. */
+/** Returns the same key for a cloud image and its copy on this device. */
 export const getRecentKey = ({ id, desktopRemoteId }: RecentMaterialItem): string => desktopRemoteId || id;
 
 export function getRecentCloudId({ id, desktopRemoteId }: RecentMaterialItem): string | null {
@@ -50,7 +50,7 @@ export function getRecentCloudId({ id, desktopRemoteId }: RecentMaterialItem): s
 export const recentSortTime = ({ lastUsedAt, createdAt }: RecentMaterialItem): number =>
   materialTimeMs(lastUsedAt) || materialTimeMs(createdAt);
 
-/** Each image once, the last used ones in front. */
+/** Lists each image once, the last used ones first. */
 export function mergeRecentMaterials(items: Items): Items {
   const merged: RecentMaterialItem[] = [];
   for (const given of items) {
@@ -64,7 +64,7 @@ export function mergeRecentMaterials(items: Items): Items {
   return merged.sort((a, b) => recentSortTime(b) - recentSortTime(a)).slice(0, LIMIT);
 }
 
-/** A list as it was just read may not know yet of what was used a moment ago. */
+/** Keeps later times of use that are already shown, as a list that was just read may lack the latest ones. */
 export function keepNewerUses(items: Items, shown: Items): Items {
   const uses = new Map(shown.flatMap(({ id, imageUrl, lastUsedAt }) => [id, imageUrl].map((key) => [key, lastUsedAt])));
   return items.map((item) => {
@@ -93,7 +93,7 @@ function combine(known: RecentMaterialItem, item: RecentMaterialItem): RecentMat
   };
 }
 
-/** What the host's store has comes first: it is there offline, too. */
+/** Prefers images in the host's store, as they are available offline, too. */
 function chooseWinner(known: RecentMaterialItem, item: RecentMaterialItem): RecentMaterialItem {
   const isStored = ({ id, desktopRemoteId }: RecentMaterialItem) => isDesktopMaterialId(id) || Boolean(desktopRemoteId);
   const isOfPage = ({ id }: RecentMaterialItem) => id.startsWith('local-');

@@ -1,4 +1,4 @@
-// Which requests to the remote service start new work that costs credits or money. Addresses come without their query.
+// Tells which requests to the remote service start new work that costs credits or money. Paths have no query.
 
 const PAID_JOB_PATHS = [
   '/api/ai/queue',
@@ -28,7 +28,7 @@ export function isNewWorkRequest(path: string, method: string): boolean {
   return method === 'POST' && (PAID_POST_PATHS.has(trimmed) || TOP_UP_PAYMENT.test(trimmed));
 }
 
-/** Of what only the desktop host sends, more is paid. */
+/** Also covers paid requests that only the desktop host sends. */
 export const isDesktopPaidRequest = (pathname: string, method: string): boolean =>
   isNewWorkRequest(pathname, method) ||
   (method === 'POST' &&

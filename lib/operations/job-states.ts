@@ -1,7 +1,6 @@
-/** How a job can end, as those who wait for it tell them apart. */
 export type JobEnd = 'completed' | 'failed' | 'censored';
 
-/** The states in which nothing more happens to a job or one of its predictions. All others are on their way. */
+/** The final states of a job or one of its predictions. In any other state, it is still in progress. */
 const FINAL_STATES: ReadonlyMap<string, JobEnd> = new Map([
   ['completed', 'completed'],
   ['failed', 'failed'],
@@ -9,5 +8,5 @@ const FINAL_STATES: ReadonlyMap<string, JobEnd> = new Map([
   ['censored', 'censored'],
 ]);
 
-/** Null while it is still to come. */
+/** Null while the job is in progress. */
 export const getJobEnd = (status: unknown): JobEnd | null => FINAL_STATES.get(String(status)) ?? null;

@@ -13,7 +13,7 @@ function createMemory() {
   };
 }
 
-test('an order whose answer comes after its agent has left is the same when it comes again', async () => {
+test('repeats an order under the same id when its agent left before the response', async () => {
   const agent = new AbortController();
   const sentIds: unknown[] = [];
   const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {
@@ -29,7 +29,7 @@ test('an order whose answer comes after its agent has left is the same when it c
   expect(next).not.toBe(lost);
 });
 
-test('nothing is ordered for an agent that has left before, and its next try is no second order', async () => {
+test('sends no order for an agent that has already left, but sends its next try', async () => {
   const sentIds: unknown[] = [];
   const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {
     sentIds.push(requestId);
@@ -40,7 +40,7 @@ test('nothing is ordered for an agent that has left before, and its next try is 
   expect(await orders.place(order)).toMatchObject({ kind: 'taken' });
 });
 
-test('"too many requests" after a lost answer says nothing of the order: the next try asks for the same', async () => {
+test('keeps the id of an order through a lost response and "too many requests"', async () => {
   const answers = [502, 429, 200];
   const sentIds: unknown[] = [];
   const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {

@@ -21,7 +21,7 @@ const install = (answer: RemoteApiResponse | ((request: RemoteApiRequest) => Pro
   return { methods: () => host.calls('api.request').map(([{ method }]) => method) };
 };
 
-/** GETs are answered when the test says so, POSTs at once. */
+/** Responds to GETs when the test calls `answerRead`, and to POSTs immediately. */
 function installSlowReads(answer: unknown) {
   const read = Promise.withResolvers<void>();
   const host = install(async ({ method }) => {
@@ -34,14 +34,14 @@ function installSlowReads(answer: unknown) {
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
 
-test('two readers share one request; what the account holds is copied to this device', async () => {
+test('shares one request between two readers, and copies the values of the account to this device', async () => {
   const service = install(sampleAnswer({ preferences: { style_editor_position: 'left' } }));
   expect(await Promise.all([readSide(), readSide()])).toEqual(['left', 'left']);
   expect(service.methods()).toEqual(['GET']);
   expect(await readSide(false)).toBe('left');
 });
 
-test('what the account lacks comes from this device when one value is read, else from the defaults', async () => {
+test('replaces a value that the account lacks by that of this device, or by the default when reading several', async () => {
   install(sampleAnswer({ preferences: { privacy_cloud_sync: 'false' } }));
   localStorage.setItem('privacy_analytics', 'false');
   localStorage.setItem('style_editor_position', '');
@@ -56,7 +56,7 @@ test('what the account lacks comes from this device when one value is read, else
   expect(await getUserPreferences(names, defaults, false)).toMatchObject({ privacy_analytics: 'false' });
 });
 
-test('a value written while the account is read is not overwritten by the answer', async () => {
+test('does not overwrite a value that was written while the account was being read', async () => {
   const service = installSlowReads({ preferences: { style_editor_position: 'left' } });
   const reading = readSide();
   await vi.waitFor(() => expect(service.methods()).toEqual(['GET']));
@@ -66,7 +66,7 @@ test('a value written while the account is read is not overwritten by the answer
   expect(localStorage.getItem('style_editor_position')).toBe('right');
 });
 
-test('while a value is being written, nobody asks the account', async () => {
+test('does not read the account while a value is being written', async () => {
   const write = Promise.withResolvers<RemoteApiResponse>();
   const service = install(() => write.promise);
   const writing = setUserPreference('style_editor_position', 'left', true);
@@ -76,7 +76,7 @@ test('while a value is being written, nobody asks the account', async () => {
   expect(service.methods()).toEqual(['POST']);
 });
 
-test('an answer for a former user is dropped', async () => {
+test('drops a response for the previous user', async () => {
   const service = installSlowReads({ preferences: { style_editor_position: 'left' } });
   const reading = readSide();
   await vi.waitFor(() => expect(service.methods()).toEqual(['GET']));
@@ -86,7 +86,7 @@ test('an answer for a former user is dropped', async () => {
   expect(await readSide()).toBe('left');
 });
 
-test('a guest’s app name goes along into the first account, and is nobody else’s from then on', async () => {
+test('moves a guest’s app name to the first account, and hides it from all other users', async () => {
   install(sampleAnswer({ preferences: {} }));
   const readNameOf = (userId: string | null) => {
     useSessionStore.getState().setSession(userId ? sampleSession(userId) : null);
@@ -98,12 +98,12 @@ test('a guest’s app name goes along into the first account, and is nobody else
   for (const user of ['ada', 'bob', null, 'ada']) names.push(await readNameOf(user));
   expect(names).toEqual(['SecretBankApp', '', '', 'SecretBankApp']);
 
-  localStorage.setItem('react_native_ios_app_name', 'NextApp'); // where a former version kept everybody's
+  localStorage.setItem('react_native_ios_app_name', 'NextApp'); // where earlier versions stored it for all users
   install(sampleAnswer({ preferences: { react_native_ios_app_name: 'NextApp' } }));
   expect([await readNameOf('eve'), await readNameOf(null)]).toEqual(['NextApp', '']);
 });
 
-test('what the service refuses is kept on this device, and told', async () => {
+test('keeps values that the service rejects on this device, and reports the failure', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   install(sampleAnswer('', 401));
   expect(await readSide()).toBe('right');
@@ -113,7 +113,7 @@ test('what the service refuses is kept on this device, and told', async () => {
   expect(localStorage.getItem('privacy_cloud_sync')).toBe('false');
 });
 
-test('whose account it is decides what may leave this device, from the sign-in on', async () => {
+test('applies the privacy choices of an account from the sign-in on', async () => {
   localStorage.setItem('privacy-cloud-sync', 'false');
   let preferences: object = { privacy_analytics: 'false' };
   install(async () => sampleAnswer({ preferences }));
@@ -126,7 +126,7 @@ test('whose account it is decides what may leave this device, from the sign-in o
   await vi.waitFor(() => expect([isCloudSyncAllowed(), isAnalyticsAllowed()]).toEqual([false, true]));
 });
 
-test('a user’s choices come back with them while the service is away; a stranger’s are unknown, and never sent', async () => {
+test('restores a user’s choices while the service is unavailable, and treats those of a new user as unknown', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { methods } = install(sampleAnswer('', 500));
   const signInAs = (userId: string) => useSessionStore.getState().setSession(sampleSession(userId));
@@ -143,7 +143,7 @@ test('a user’s choices come back with them while the service is away; a strang
   expect(methods()).toHaveLength(asked);
 });
 
-test('a choice that the account could not get holds until it has got it', async () => {
+test('applies a choice that could not be sent until the account has received it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   useSessionStore.getState().setSession(sampleSession('ada'));
   let status = 500;
@@ -169,7 +169,7 @@ test('a choice that the account could not get holds until it has got it', async 
   expect(methods().filter((method) => method === 'POST')).toHaveLength(2);
 });
 
-test('what the user had allowed before doesn’t undo, as a late write, what another device forbids', async () => {
+test('does not undo a prohibition from another device by sending an earlier permission late', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let status = 200;
   const ofAccount = { privacy_cloud_sync: 'true', privacy_analytics: 'true' };
@@ -189,7 +189,7 @@ test('what the user had allowed before doesn’t undo, as a late write, what ano
   await vi.waitFor(() => expect(ofAccount).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }));
 });
 
-test('without room in web storage, the account still hears what may leave, and this page keeps to it', async () => {
+test('sends the privacy choices to the account and applies them on this page, even if web storage is full', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   useSessionStore.getState().setSession(sampleSession('max'));
@@ -208,7 +208,7 @@ test('without room in web storage, the account still hears what may leave, and t
   await savePrivacyChoices({ cloudSyncEnabled: true }, false);
 });
 
-test('a permission that was lost on its way is never sent late; it takes back the prohibition that waits', async () => {
+test('never sends a lost permission late, but drops the pending prohibition that it revokes', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let status = 500;
   const ofAccount = { privacy_cloud_sync: 'false' };
@@ -217,7 +217,7 @@ test('a permission that was lost on its way is never sent late; it takes back th
     if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
     return sampleAnswer('', status);
   });
-  localStorage.setItem('glimbra-unsaved-preferences:mia', '{"privacy_cloud_sync":"true"}'); // by a former version
+  localStorage.setItem('glimbra-unsaved-preferences:mia', '{"privacy_cloud_sync":"true"}'); // by an earlier version
   useSessionStore.getState().setSession(sampleSession('mia'));
   for (const cloudSyncEnabled of [false, true]) await savePrivacyChoices({ cloudSyncEnabled }, true);
   status = 200;

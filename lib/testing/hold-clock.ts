@@ -1,12 +1,12 @@
 import { onTestFinished, vi } from 'vitest';
 
-/** From here on, time passes only by `vi.advanceTimersByTime`: quick clicks are quick on any machine. */
+/** From here on, timers only advance by `vi.advanceTimersByTime`, so that quick clicks are quick on any machine. */
 export function holdClock(): void {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
 }
 
-/** Limits of time (`AbortSignal.timeout`) end only by the function that this gives, which says how many it has ended. */
+/** `AbortSignal.timeout` signals only time out when the returned function is called. It returns how many did. */
 export function holdLimits(): () => number {
   let limits: AbortController[] = [];
   const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => {

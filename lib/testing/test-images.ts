@@ -1,4 +1,4 @@
-// Pictures for tests that run in a page, and a look at the pixels of what comes out.
+// Paints pictures for tests that run in a page, and reads the pixels of results.
 
 /** A data URL of a picture that `draw` paints. */
 export function paintPicture(width: number, height: number, draw: (context: CanvasRenderingContext2D) => void): string {
@@ -10,7 +10,6 @@ export function paintPicture(width: number, height: number, draw: (context: Canv
   return canvas.toDataURL();
 }
 
-/** A picture of one colour. */
 export function paintArea(color: string, width = 64, height = width): string {
   return paintPicture(width, height, (context) => {
     context.fillStyle = color;

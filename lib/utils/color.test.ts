@@ -30,7 +30,7 @@ test.each([
   expect(console.warn).not.toHaveBeenCalled();
 });
 
-test.each(['rgba(1, 2, 3, )', 'hsla(1, 2%, 3%, 1.)'])('%s looks like a colour but is none', (text) => {
+test.each(['rgba(1, 2, 3, )', 'hsla(1, 2%, 3%, 1.)'])('%s looks like a colour, but is invalid', (text) => {
   expect(parseColorToHexa(text, 100)).toBeNull();
   expect(console.warn).toHaveBeenCalledWith('Color parsing failed:', expect.any(Error));
 });
@@ -47,7 +47,7 @@ test.each([
   expect(formatHexaColor(color, format)).toBe(text);
 });
 
-test('leaves a text that is no colour as it is', () => {
+test('returns a text unchanged if it is not a colour', () => {
   expect(formatHexaColor('nothing', 'rgba')).toBe('nothing');
   expect(console.error).toHaveBeenCalledWith('Format conversion failed:', expect.any(Error));
 });

@@ -1,4 +1,4 @@
-// Colours are stored as `#RRGGBBAA`, in capitals. People write them in other ways too, and styles want rgba texts.
+// Colours are stored as `#RRGGBBAA`, in capitals. Users may enter them in other formats, and CSS styles need rgba().
 import {
   useMode as addMode,
   type Color,
@@ -32,7 +32,6 @@ const HSL = String.raw`hsla?\(\s*\d{1,3}\s*,\s*\d{1,3}%\s*,\s*\d{1,3}%`;
 const withAlpha = new RegExp(String.raw`^(?:${RGB}|${HSL})\s*,\s*[01]?\.?\d*\s*\)$`);
 const withoutAlpha = new RegExp(String.raw`^(?:${RGB}|${HSL})\s*\)$`);
 
-/** The colour with another alpha, in percent. */
 export function setHexaAlpha(hex: string, percent: number): string {
   const alpha = Math.round((percent / 100) * 255);
   return `#${hex.replace(/^#/, '').slice(0, 6)}${alpha.toString(16).padStart(2, '0')}`.toUpperCase();
@@ -44,8 +43,8 @@ export function getHexaAlphaPercent(hex: string): number {
 }
 
 /**
- * The stored form of a typed colour: hex digits, rgb() or hsl(). `alphaPercent` completes functions that name no alpha;
- * six hex digits are opaque.
+ * Returns the stored form of a colour that was entered as hex digits, rgb() or hsl(). `alphaPercent` applies to
+ * functions without an alpha; six hex digits are opaque.
  */
 export function parseColorToHexa(text: string, alphaPercent: number): string | null {
   const color = text.trim();
@@ -60,7 +59,7 @@ export function parseColorToHexa(text: string, alphaPercent: number): string | n
   return null;
 }
 
-/** The colour as people write it in the given format; a text that is no colour comes back as it is. */
+/** Writes the colour in the given format. Returns a text unchanged if it isn't a colour. */
 export function formatHexaColor(text: string, format: ColorFormat): string {
   try {
     const color = readColor(text);
@@ -85,7 +84,7 @@ export function formatHexaColor(text: string, format: ColorFormat): string {
   }
 }
 
-/** Of a text with six hex digits; greys have the hue 0. */
+/** Converts a colour with six hex digits. Greys have the hue 0. */
 export function hexToHsl(hex: string): HslColor {
   const { h = 0, s, l } = toHsl(readColor(hex));
   return { hue: h, saturation: s * 100, lightness: l * 100 };

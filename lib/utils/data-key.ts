@@ -1,6 +1,6 @@
 import { isRecord } from './records';
 
-/** One text for equal plain data, whatever the order of its fields. */
+/** Returns the same text for equal plain data, whatever the order of its fields. */
 export function toDataKey(value: unknown): string {
   return JSON.stringify(value, (_, part: unknown) =>
     isRecord(part) ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1))) : part,

@@ -7,7 +7,7 @@ test.each([
   [404, 'An unknown error occurred'],
   [{ code: 1 }, 'An unknown error occurred'],
   [undefined, 'An unknown error occurred'],
-])('%o is told as "%s"', (value, text) => {
+])('%o is described as "%s"', (value, text) => {
   expect(describeError(value)).toBe(text);
 });
 

@@ -1,4 +1,4 @@
-/** Marks what is dragged from within the page: its pictures travel as files too, and must not be imported again. */
+/** Marks drags that start within the page. Their pictures are also listed as files, but must not be imported again. */
 const OWN_DRAG = 'application/x-glimbra';
 
 export const markOwnDrag = (data: DataTransfer | null): void => data?.setData(OWN_DRAG, '1');
@@ -7,5 +7,5 @@ export function carriesFiles(data: DataTransfer | null): data is DataTransfer {
   return data?.types.includes('Files') === true && !data.types.includes(OWN_DRAG);
 }
 
-/** Whatever their names say: an image may have any, and what is none is told to whoever dropped it. */
+/** Includes files with any name, as an image may have any. Files that aren't images are reported later. */
 export const getDraggedFiles = (data: DataTransfer | null): File[] => (carriesFiles(data) ? [...data.files] : []);

@@ -1,9 +1,9 @@
-/** Lets the page answer its user in the middle of long work. */
+/** Yields to the event loop, so that the page can handle input during long work. */
 export async function makeRoom(): Promise<void> {
   await globalThis.scheduler?.yield?.();
 }
 
-/** The same for work in many small steps: to be called after each. Most of them don't wait. */
+/** Returns a function to call after each small step of long work. It yields at most every `longestMs` milliseconds. */
 export function makeRoomOften(longestMs = 20): () => Promise<void> {
   let last = performance.now();
   return async () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { mapConcurrently } from './map-concurrently';
 
-test('works on so many at once, keeps the order, and stops after a failure', async () => {
+test('respects the limit, keeps the order, and starts nothing after a failure', async () => {
   let running = 0;
   let most = 0;
   const started: number[] = [];

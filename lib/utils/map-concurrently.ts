@@ -1,4 +1,4 @@
-/** The results in the order of the items, of which at most `limit` are worked on at once. The first failure ends it. */
+/** Runs `work` on up to `limit` items at once. Results are in the order of the items. The first failure ends it. */
 export async function mapConcurrently<Item, Result>(
   items: readonly Item[],
   limit: number,

@@ -1,4 +1,4 @@
-// Colours as models write them. Records keep hex codes of six or eight digits, all that the renderers know.
+// Parses colours as AI models write them. Renderers, and so records, support only hex codes of six or eight digits.
 import { useMode as addMode, clampRgb, colorsNamed, converter, formatHex8, modeHsl, modeRgb, parse } from 'culori/fn';
 
 addMode(modeRgb);
@@ -7,7 +7,7 @@ const toRgb = converter('rgb');
 
 const NAMES = new Map<string, number>(Object.entries(colorsNamed));
 
-/** Nothing for a text that names no colour. */
+/** Undefined when the text isn't a colour. */
 export function readAgentColor(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined;
   const text = value.trim();

@@ -1,8 +1,8 @@
 const PER_BYTE_MS = 100;
 
 /**
- * Milliseconds until a notice may go. People with dyslexia read ten letters a second. Chinese, Japanese and Korean
- * letters hold more, and have more bytes.
+ * Milliseconds for which a notice must stay visible. People with dyslexia read about ten letters a second. Bytes are
+ * counted rather than letters, as a Chinese, Japanese or Korean letter carries more meaning and takes more bytes.
  */
 export const getReadingTime = (text: string, atLeast: number): number =>
   Math.max(atLeast, new TextEncoder().encode(text).length * PER_BYTE_MS);

@@ -1,13 +1,13 @@
-/** True for plain records, as JSON objects are; lists aren't among them. */
+/** True for objects, but not for arrays. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
-// What a field holds, by what stands for one that is missing or of another kind.
+// These read a field of unknown type. Their names say what they return when it is missing or of another type.
 
 export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
-/** Blanks alone say nothing. */
+/** False for text that is only white space. */
 export const isSayingText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 export const toText = (value: unknown): string => (typeof value === 'string' ? value : '');
@@ -16,10 +16,10 @@ export const textOrNull = (value: unknown): string | null => (typeof value === '
 
 export const textOrUndefined = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
-/** An empty text counts as none. */
+/** Undefined for an empty text, too. */
 export const filledText = (value: unknown): string | undefined => (isFilledText(value) ? value : undefined);
 
-/** An empty text counts as none. */
+/** Null for an empty text, too. */
 export const filledTextOrNull = (value: unknown): string | null => (isFilledText(value) ? value : null);
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);

@@ -1,11 +1,11 @@
-/** What a worker of a pool answers to each request. */
+/** The message with which a pool's worker answers a request. */
 export type WorkerAnswer<Result = unknown> = { readonly result: Result } | { readonly error: unknown };
 
 export const MAX_WORKERS = Math.min(8, globalThis.navigator?.hardwareConcurrency || 1);
 
 const IDLE_MS = 30_000;
 
-/** What a pool needs of a worker. */
+/** The part of `Worker` that the pool uses. */
 export interface PoolWorker {
   postMessage(message: unknown, transfer: Transferable[]): void;
   addEventListener(
@@ -18,13 +18,13 @@ export interface PoolWorker {
 
 interface PoolLimits<Request> {
   readonly workers?: number;
-  /** How long a request may take from its turn on. Then its worker ends. */
+  /** The time limit of a request, counted from when a worker starts on it. After that, the worker is terminated. */
   readonly workMs?: (request: Request) => number;
 }
 
 /**
- * Gives each request to a worker of its own, up to as many at once as the machine has cores. Workers stay for a while,
- * as to start one takes as long as many a piece of work.
+ * Runs each request in a worker of its own, by default up to `MAX_WORKERS` at once. Idle workers are kept for a while,
+ * as starting a worker takes longer than most requests.
  */
 export class WorkerPool<Request> {
   private readonly start: () => PoolWorker;
@@ -39,7 +39,7 @@ export class WorkerPool<Request> {
     this.limits = limits;
   }
 
-  /** When `signal` ends it, it fails with the signal's reason. Late work fails with a "TimeoutError". */
+  /** Rejects with the signal's reason when `signal` aborts, and with a "TimeoutError" after the time limit. */
   async run<Result>(request: Request, signal?: AbortSignal, transfer: Transferable[] = []): Promise<Result> {
     signal?.throwIfAborted();
     if (this.busy >= (this.limits.workers ?? MAX_WORKERS))
@@ -69,7 +69,7 @@ export class WorkerPool<Request> {
     return AbortSignal.any([AbortSignal.timeout(workMs), ...(signal ? [signal] : [])]);
   }
 
-  /** The next requests get new workers. */
+  /** Terminates the idle workers. Later requests start new ones. */
   endIdle(): void {
     for (const worker of this.idle) worker.terminate();
     this.idle = [];

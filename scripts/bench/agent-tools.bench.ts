@@ -1,4 +1,4 @@
-// How long an agent waits for the tools on this machine, in the built application without a window.
+// The response times of the local agent tools, in the built application without a window.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -34,7 +34,7 @@ export async function run() {
   await call('glimbra_material_select', { id: material.id });
   const restyle = (iconScale: number) => call('glimbra_style_update', { processingOptions: { iconScale } });
   const report = (name: string, time: number) => console.log(`${name.padEnd(44)} ${time.toFixed(1).padStart(8)} ms`);
-  await call('glimbra_preview_render', { size: 512 }); // wakes the page that draws
+  await call('glimbra_preview_render', { size: 512 }); // starts the hidden page that draws
   report('a request without a tool', await median(50, () => fetch(endpoint).then((answer) => answer.text())));
   report('a style change (asked: 5 ms)', await median(50, restyle));
   const draw = async (index: number) => {

@@ -1,4 +1,4 @@
-// A long answer of the agent at the end of a long conversation: does the page stand still while it comes?
+// How long the agent's page freezes while a long response streams into a long conversation.
 import tailwindcss from '@tailwindcss/vite';
 import { offlineIconsPlugin } from '../build/offline-icons';
 import { openPage } from './page';

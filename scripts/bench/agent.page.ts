@@ -1,4 +1,4 @@
-// A long conversation with the agent, for its benchmark. Its answers come as from the service.
+// Shows a long conversation with the agent for the benchmark. `fetch` is replaced by one that streams a long response.
 import { createElement as create } from 'react';
 import { createRoot } from 'react-dom/client';
 import '@/app/agent/agent.css';
@@ -50,7 +50,7 @@ function streamAnswer(): ReadableStream<Uint8Array> {
   });
 }
 
-/** The longest time for which the page stood still while an answer came, and in as much time without one. */
+/** The longest freeze of the page while a response streams in, and in the same time without one. */
 export async function streamLongAnswer(): Promise<Record<'still' | 'streaming', number>> {
   const { pause: still } = await watchPage(async () => {
     await pause(pieces.length * PIECE_MS);

@@ -1,4 +1,4 @@
-// Editing a 4096-pixel image on this device: how smoothly each tool follows the hand, and the memory after fifty steps.
+// Editing a 4096-pixel image on this device: the frame rate of each tool, and the peak memory after fifty erasures.
 import tailwindcss from '@tailwindcss/vite';
 import { offlineIconsPlugin } from '../build/offline-icons';
 import { openPage } from './page';

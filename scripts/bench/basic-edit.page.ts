@@ -1,4 +1,4 @@
-// The dialog that edits an image on this device, with a large picture.
+// Shows the dialog that edits images on this device, with a large picture.
 import { createElement as create } from 'react';
 import { createRoot } from 'react-dom/client';
 import styles from '@/app/root.css?inline';
@@ -11,7 +11,7 @@ const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const findButton = (text: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === text);
 const isWaiting = () => find('canvas')?.parentElement?.querySelector('[style*="wait"]') != null;
 
-/** Opens a picture of `side` pixels; gives the milliseconds until it can be edited. */
+/** Opens a picture of `side` pixels. Resolves to the milliseconds until it can be edited. */
 export async function openDialog(side: number): Promise<number> {
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
   const image = URL.createObjectURL(await paintPicture(side));
@@ -26,7 +26,7 @@ export async function openDialog(side: number): Promise<number> {
   return time;
 }
 
-/** Frames in a second: while nothing happens, and while each tool follows the hand. */
+/** Frames per second while the page is idle, and while each tool is dragged. */
 export async function countFrames(): Promise<Record<string, number>> {
   const still = await runFrames(() => {});
   const slider = find('[role=slider]');
@@ -45,7 +45,7 @@ export async function countFrames(): Promise<Record<string, number>> {
   return { still, adjustments, crop, eraser };
 }
 
-/** Milliseconds for each of as many erased spots. */
+/** Erases `count` spots. Resolves to the average milliseconds for one. */
 export async function eraseSpots(count: number): Promise<number> {
   findButton('Rect')?.click();
   await nextFrame();

@@ -1,5 +1,5 @@
-// How fast pages and host talk: a small call, and a hundred megabytes of bytes. A plain copy of as many bytes, timed in
-// the same page, shows how busy the machine is.
+// The speed of the bridge between pages and host: small calls, and messages of 100 MB. Copying 100 MB within the page
+// is timed for comparison, as it shows how busy the machine is.
 import { startTestShell } from '@/desktop/shell/testing/test-shell';
 
 const PAGE = `<script type="module">

@@ -1,4 +1,4 @@
-// The editor's preview and style panel with a large picture, for the editor benchmark.
+// Shows the editor's preview and style panel with a large picture, for the benchmark.
 import { createElement as create, useMemo } from 'react';
 import { createRoot } from 'react-dom/client';
 import styles from '@/app/root.css?inline';
@@ -41,7 +41,7 @@ function Editor({ image }: { readonly image: string }) {
   );
 }
 
-/** Opens a picture of `side` pixels; resolves when it can be edited. */
+/** Opens a picture of `side` pixels. Resolves when it can be edited. */
 export async function openEditor(side: number): Promise<void> {
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
   const root = document.body.appendChild(document.createElement('div'));
@@ -52,7 +52,7 @@ export async function openEditor(side: number): Promise<void> {
   await pause(3000);
 }
 
-/** Frames in a second while the style changes with each of them, and while nothing does. */
+/** Frames per second while the page is idle, and while each frame changes the style. */
 export async function countFrames(field: 'iconScale' | 'iconRotation', style: object) {
   const { setProcessingOptions } = useEditorStore.getState();
   setProcessingOptions({ ...useEditorStore.getState().processingOptions, ...style });
@@ -67,7 +67,7 @@ export async function countFrames(field: 'iconScale' | 'iconRotation', style: ob
 
 let lastScale = 70;
 
-/** Milliseconds from a change of the style until all tiles of the platforms show it, and how many pictures they share. */
+/** Milliseconds from a style change until all platform tiles show it, and the number of distinct pictures in them. */
 export async function timeTiles(presets: readonly string[]) {
   useEditorStore.getState().setSelectedPresets(presets);
   document.querySelector<HTMLElement>('[aria-label="Render"]')?.click();
@@ -84,7 +84,7 @@ export async function timeTiles(presets: readonly string[]) {
   const times: number[] = [];
   for (let run = 0; run < 5; run++) {
     const start = performance.now();
-    // A style that was never drawn, or caches would answer.
+    // Each run needs a new style, as a known one would be served from the cache.
     useEditorStore.getState().updateIconScale(++lastScale);
     await waitFor(() => findPictures().length === 0);
     await waitFor(areThere);
@@ -93,7 +93,7 @@ export async function timeTiles(presets: readonly string[]) {
   return { time: times.sort((a, b) => a - b)[2] ?? 0, pictures: new Set(findPictures().map(({ src }) => src)).size };
 }
 
-/** Milliseconds that the page engine takes to scale and encode the same pictures one by one, without any style. */
+/** Milliseconds that the browser takes to scale and encode the same pictures one by one, without any style. */
 export async function timeCanvases(preset: string): Promise<number> {
   const picture = await createImageBitmap(await paintPicture(1024));
   const sizes = new Set(getPreset(preset)?.sizes.map(({ width }) => width));

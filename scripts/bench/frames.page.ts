@@ -1,6 +1,6 @@
-// What benchmarks in a page share: a picture, and a measure of how smoothly the page follows.
+// Helpers for benchmarks that run in a page.
 
-/** Frames in a second while `change` runs with each of them. */
+/** Frames per second while `change` runs once for each frame. */
 export async function runFrames(change: (frame: number) => void): Promise<number> {
   const start = performance.now();
   let frames = 0;

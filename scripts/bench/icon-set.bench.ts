@@ -1,4 +1,4 @@
-// A set of 208 icons, as thirteen sheets of one colour: loaded, traced and exported.
+// Loads, traces and exports a set of 208 icons: thirteen single-colour sheets.
 import type { IconSetCropSheet } from '@/lib/icon-set/crops';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { drawIconSheet } from '@/service/pictures/icon-sheet';

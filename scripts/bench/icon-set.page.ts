@@ -18,7 +18,7 @@ export function loadSet(set: readonly IconSetCropSheet[]): Promise<PageTime> {
   });
 }
 
-/** Only the first icons, one after the other. */
+/** Traces only the first `count` icons, one after another. */
 export function traceInTurn(count: number): Promise<PageTime> {
   return watchPage(async () => {
     for (const crop of crops.slice(0, count)) await vectorizeIconSetCrops([crop], signal);
@@ -41,7 +41,6 @@ export function exportSet(format: IconSetExportFormat, size = 24, scales = [1, 2
   });
 }
 
-/** The last export as a data URL. */
 export function readArchive(): Promise<string> {
   return new Promise((resolve) => {
     const reader = new FileReader();

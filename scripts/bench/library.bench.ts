@@ -1,4 +1,4 @@
-// The materials library with 10,000 images in the built application: opening, scrolling, searching, and deleting them all.
+// Opens, scrolls, searches and empties the materials library with 10,000 images, in the built application.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -12,7 +12,7 @@ import { buildPageScript } from '../../e2e/page-script';
 import { enterAsGuest } from '../../e2e/user';
 
 const MATERIALS = 10_000;
-/** All others show one of these. */
+/** The number of distinct image files, which all materials share. */
 const FILES = 200;
 const SIDE = 1024;
 const OPENINGS = 5;
@@ -27,7 +27,7 @@ export async function run(): Promise<void> {
     const page = await startApp({ folder }).page();
     await page.evaluate(await buildPageScript('scripts/bench/library.page.ts'));
     await enterAsGuest(page);
-    // The start's own work comes first.
+    // The application still has work of its own to do after its start.
     await page.waitForTimeout(3000);
 
     const openings: number[] = [];
@@ -86,7 +86,7 @@ async function fillLibrary(store: DesktopStore): Promise<void> {
 
 async function close(page: Page): Promise<void> {
   await page.keyboard.press('Escape');
-  // It keeps its lists for a moment.
+  // The closed library drops its lists only after a moment.
   await page.waitForTimeout(1000);
 }
 

@@ -1,15 +1,15 @@
-// How fast the materials library opens, scrolls and searches, seen from its page.
+// Measures in the page how fast the materials library opens, scrolls and searches.
 import { nextFrame, paintPicture, pause } from './frames.page';
 
 const PICTURES = 10_000;
 const FILES = 200;
-/** The strip of recent images has such tiles, too. */
+/** `.scroll-knob` excludes the strip of recent images, which has such tiles, too. */
 const TILE = '.scroll-knob [data-index]';
 
-/** Where the pictures stood, and how wide one was. */
+/** The position of the library's list, and the width of a tile. */
 let view = { place: new DOMRect(), side: 0 };
 
-/** From the click until the first row of pictures is drawn. */
+/** Milliseconds from the click until the first row of pictures is drawn. */
 export async function timeOpening(): Promise<number> {
   const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Full Library');
   const start = performance.now();
@@ -28,7 +28,7 @@ export async function timeOpening(): Promise<number> {
   return time;
 }
 
-/** In the place of the application: as many pictures of the same size in a list of the same size, and nothing else. */
+/** Replaces the application by a plain list of the same size, with as many pictures of the same size. */
 export async function showPlainPictures(): Promise<void> {
   const { place, side } = view;
   const files = await Promise.all(Array.from({ length: FILES }, () => paintPicture(384)));
@@ -49,7 +49,7 @@ export async function showPlainPictures(): Promise<void> {
   await pause(3000);
 }
 
-/** Frames in a second while the list moves by so many pixels with each, from its top. */
+/** Frames per second while the list scrolls down from its top, by `step` pixels for each frame. */
 export async function countFrames(step: number): Promise<number> {
   const list = document.querySelector('.scroll-knob');
   list?.scrollTo(0, 0);
@@ -64,7 +64,7 @@ export async function countFrames(step: number): Promise<number> {
   return (frames / (performance.now() - start)) * 1000;
 }
 
-/** Calls the step, and gives the longest time for which the page stood still until `isDone`. */
+/** Calls `step`. Resolves to the page's longest freeze until `isDone` returns true. */
 async function findPause(step: () => void, isDone: () => boolean): Promise<number> {
   let longest = 0;
   const watch = new PerformanceObserver((list) => {
@@ -82,7 +82,7 @@ const findButton = (text: string) =>
   [...document.querySelectorAll('button')].find(({ textContent, ariaLabel }) => (ariaLabel ?? textContent) === text);
 const readStatus = () => document.querySelector('[role="dialog"] [role="status"]')?.textContent ?? '';
 
-/** Selects all, then deletes all. Both pauses, and how long the deletion took. */
+/** Selects all materials, then deletes them. Resolves to the longest freeze in each step, and the deletion's time. */
 export async function timeDeletion(): Promise<readonly [selection: number, deletion: number, seconds: number]> {
   findButton('Select multiple')?.click();
   await pause(500);
@@ -104,7 +104,7 @@ export async function timeDeletion(): Promise<readonly [selection: number, delet
   return [selection, deletion, (end - start) / 1000];
 }
 
-/** The slowest of four letters, one after the other. */
+/** Types four characters. Resolves to the longest time in milliseconds until the list shows the results for one. */
 export async function timeTyping(): Promise<number> {
   const field = document.querySelector<HTMLInputElement>('input[type="search"]');
   const setValue = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set;

@@ -1,4 +1,4 @@
-/** What the page and `sharp` report for the same list of images. */
+/** The result for the same list of images in the page and in `sharp`. */
 export interface PackTime {
   readonly milliseconds: number;
   readonly bytes: number;
@@ -6,6 +6,6 @@ export interface PackTime {
 
 export interface PageTime {
   readonly milliseconds: number;
-  /** How long the page stood still at most. */
+  /** The longest freeze of the page, in milliseconds. */
   readonly pause: number;
 }

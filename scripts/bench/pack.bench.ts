@@ -1,4 +1,4 @@
-// All icons of all platforms from one 1024-pixel picture, beside `sharp` making the same list of files.
+// Makes the icons of all platforms from one 1024-pixel picture, and compares the time with that of `sharp`.
 import sharp from 'sharp';
 import { getAllPresets } from '@/lib/generator/presets';
 import type { PackTime, PageTime } from './pack-time';
@@ -38,7 +38,7 @@ export async function run(): Promise<void> {
   console.log(`  share of sharp's time       ${share} (goal 0.25, at most 0.5)`);
 }
 
-/** With noise, as a camera takes it. */
+/** A 12-megapixel photo with noise, as from a camera. */
 async function makePhoto(): Promise<string> {
   const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const;
   const photo = await sharp({ create: { width: 4000, height: 3000, channels: 3, noise, background: 'grey' } })

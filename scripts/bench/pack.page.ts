@@ -22,14 +22,14 @@ export async function makePack(source: string): Promise<PackTime> {
   return { milliseconds: performance.now() - start, bytes: blob.size };
 }
 
-/** One icon, with nothing in the caches and no worker started. */
+/** Makes one icon. In a new page, caches are empty and no worker has started. */
 export async function makeIcon(source: string, size: number): Promise<number> {
   const start = performance.now();
   await generateIconPNG(source, size, createDefaultProcessingOptions());
   return performance.now() - start;
 }
 
-/** A photo from its address to the first icon of it. */
+/** Milliseconds from a photo's URL to its first icon. */
 export async function makeIconOfPhoto(photo: string): Promise<number> {
   const address = URL.createObjectURL(await (await fetch(photo)).blob());
   const start = performance.now();
@@ -37,7 +37,7 @@ export async function makeIconOfPhoto(photo: string): Promise<number> {
   return performance.now() - start;
 }
 
-/** What the editor's export does before files are written, in a style with glass, at three times the size. */
+/** The part of an export that runs in the page before any file is written, in a style with glass at triple size. */
 export async function exportGlass(source: string): Promise<PageTime> {
   return watchPage(async () => {
     const rendered = await renderIconPack({

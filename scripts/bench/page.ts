@@ -1,4 +1,4 @@
-// Runs functions of a page module in the installed Chromium, built as in a real build.
+// Runs functions of a page module in the installed Chromium, from a production build.
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -12,16 +12,16 @@ const DOCUMENT = `<!doctype html><title>Benchmark</title><link rel="icon" href="
 <script type="module">import * as entry from '/entry.js'; globalThis.entry = entry;</script>`;
 
 export interface BenchPage {
-  /** Calls an exported function of the module with plain values. */
+  /** Calls an exported function of the module. Arguments and results must be serialisable. */
   run<Result>(name: string, ...args: readonly unknown[]): Promise<Result>;
-  /** The most memory that the page and its workers held at once, in MB; known on Linux only. */
+  /** The peak memory of the page and its workers in MB. Undefined on systems other than Linux. */
   measurePeakMemory(): Promise<number | undefined>;
   close(): Promise<void>;
 }
 
-/** Opens a page with the module at `path`, given from the repository's root. */
+/** Opens a page with the module at `path`, relative to the repository's root. */
 export async function openPage(path: string, plugins: PluginOption[] = []): Promise<BenchPage> {
-  // The benchmark itself was loaded for development.
+  // Loading the benchmark has set this to "development".
   process.env.NODE_ENV = 'production';
   const outDir = await mkdtemp(join(tmpdir(), 'glimbra-bench-'));
   await build({
@@ -49,7 +49,7 @@ export async function openPage(path: string, plugins: PluginOption[] = []): Prom
   page.on('console', (message) => console.log(`  [page] ${message.text()}`));
   page.on('pageerror', (error) => console.error(error));
   await page.goto(server.resolvedUrls?.local[0] ?? '');
-  // The browser is busy with itself for a moment after its start.
+  // The browser has work of its own to do for a moment after its start.
   await page.waitForTimeout(1500);
   return {
     run: (name, ...args) => page.evaluate(`entry[${JSON.stringify(name)}](...${JSON.stringify(args)})`),

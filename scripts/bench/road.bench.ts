@@ -1,5 +1,5 @@
-// What it costs a page to ask the service by the host's road: the same answers by `universalFetch` and by the page's own
-// `fetch`, in the built application.
+// The cost of sending a page's requests through the host: times the same responses by `universalFetch` and by the
+// page's own `fetch`, in the built application.
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -61,8 +61,8 @@ export async function run(): Promise<void> {
 }
 
 /**
- * Runs a script in the application's page, freed from the rule that it may ask its own server alone. Without a driver,
- * which would get a copy of all that the page receives. Gives what ends the connection, and with it that freedom.
+ * Runs a script in the application's page, and lets it send requests to other servers. Uses no browser driver, as that
+ * would receive a copy of all responses. Returns a function that ends the connection, and with it that permission.
  */
 async function runInPage(app: App, script: string): Promise<() => void> {
   const address = await eventually('the page has loaded', async () => {
@@ -86,8 +86,8 @@ async function runInPage(app: App, script: string): Promise<() => void> {
 }
 
 /**
- * Runs in the page. The two ways take turns, as the machine's other work comes and goes; the middle time counts. The
- * page's own requests stay outside `/api`, where the host looks at each of them.
+ * Runs in the page. The two ways alternate, as the load of the machine varies, and the median counts. The page's own
+ * requests go to addresses outside `/api`, as the host intercepts those within.
  */
 const measure = `async (universalFetch, origin) => {
   const time = async (ask, path) => {

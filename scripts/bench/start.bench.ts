@@ -1,5 +1,5 @@
-// From the start of the application until its editor is on the screen, beside an empty application window of the same
-// engine; and what the host keeps in memory while no window is open.
+// Times the application from its start until the editor is usable, compared with an empty application window of the
+// same browser. Also measures the host's memory while no window is open.
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -11,7 +11,7 @@ import { startScreen } from '../../desktop/shell/testing/screen';
 import { endApps, findPage, startApp } from '../../e2e/app';
 
 const RUNS = 7;
-/** They make the profiles, and last longer: the engine stores compiled scripts when a page has been open for a while. */
+/** The first runs create the profiles, and last longer: the browser caches scripts only when a page stays open. */
 const FIRST_RUNS = 2;
 const FIRST_RUN_MS = 3000;
 const IDLE_MS = 5000;
@@ -26,7 +26,7 @@ export async function run(): Promise<void> {
       await timeApp(join(folder, 'app'), FIRST_RUN_MS);
       await timeEmptyWindow(join(folder, 'empty'), FIRST_RUN_MS);
     }
-    // Alternating, as the machine's other work comes and goes.
+    // The two alternate, as the load of the machine varies.
     for (let run = 0; run < RUNS; run++) {
       ours.push(await timeApp(join(folder, 'app')));
       empty.push(await timeEmptyWindow(join(folder, 'empty')));
@@ -48,7 +48,7 @@ async function timeApp(folder: string, stayMs = 0): Promise<number> {
   const app = startApp({ folder });
   const page = await findPage(join(folder, 'engine/main'), () => true);
   const time = (await waitFor(page, CLICKABLE)) - start;
-  await page.evaluate('glimbra.app.continueAsGuest()'); // from the second start on, the editor comes at once
+  await page.evaluate('glimbra.app.continueAsGuest()'); // so that later starts show the editor at once
   await wait(stayMs);
   await app.end();
   return time;
@@ -73,16 +73,16 @@ async function timeEmptyWindow(profileFolder: string, stayMs = 0): Promise<numbe
   return time;
 }
 
-/** A button is there, and nothing lies over it. */
+/** True once the page has a button that nothing covers. */
 const CLICKABLE = `[...document.querySelectorAll('button')].some((button) => {
   const { x, y, width, height } = button.getBoundingClientRect();
   return button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
 })`;
 const PAINTED = `performance.getEntriesByType('paint').length > 0`;
 
-/** The moment at which the page first saw the condition hold. */
+/** The time at which the condition first held in the page, in milliseconds since 1970. */
 async function waitFor(page: Page, condition: string): Promise<number> {
-  // Our pages refuse to run texts; a function is handed over otherwise.
+  // The application's pages forbid `eval`, which Playwright needs for a condition given as text.
   const check = new Function(`return ${condition} && performance.timeOrigin + performance.now()`);
   const time = await page.waitForFunction(check as () => unknown);
   return Number(await time.jsonValue());

@@ -42,7 +42,7 @@ function report(name: string, limit: number | null, call: (index: number) => unk
 
 const median = (times: readonly number[]): number => times.toSorted((a, b) => a - b)[times.length / 2] ?? 0;
 
-/** One material and one entry are made as usual, then copied inside the database. */
+/** Creates one material and one history entry through the store, then copies their rows within the database. */
 async function fillLibrary(store: DesktopStore): Promise<void> {
   const material = await store.importMaterialBytes(randomBytes(100), {
     fileName: 'icon.png',
@@ -112,7 +112,7 @@ async function reportImports(store: DesktopStore): Promise<void> {
   await mkdir(folder);
   let plain = 0;
   let imports = 0;
-  // In turns, as the disk is shared.
+  // The two alternate, as the load of the disk varies.
   for (const [index, bytes] of images.entries()) {
     plain += await time(() => writePlain(join(folder, `${index}.png`), bytes));
     imports += await time(() => store.importMaterialBytes(bytes, { fileName: `${index}.png` }));

@@ -1,5 +1,5 @@
-// Whether work goes on smoothly while a large account comes to a new device: the longest time for which the page of the
-// built application could not answer the user, during the first sync and during the next one. Other programs don't count.
+// The longest task of the page's main thread in the built application while a large account syncs to a new device,
+// during the first sync and the next one. Counts processor time, which other programs don't affect.
 import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -15,7 +15,7 @@ import { endApps, eventually, startApp } from '../../e2e/app';
 
 const EMAIL = 'free@glimbra.example';
 const IMAGES = 300;
-/** One of so many is as large as a generated image. */
+/** One in this many images is as large as a generated one. */
 const LARGE_EVERY = 6;
 const EXPORTS = 300;
 const PREVIEW_BYTES = 20_000;
@@ -62,7 +62,7 @@ async function fillAccount({ origin }: Service): Promise<void> {
   const ids: string[] = [];
   for (let index = 0; index < IMAGES; index++) {
     const form = new FormData();
-    // What follows the end of a PNG makes it another file.
+    // Bytes after the end of a PNG make each file distinct.
     const bytes = Buffer.concat([index % LARGE_EVERY === 0 ? large : small, Buffer.from(String(index))]);
     form.append('file', new File([bytes], `${index}.png`));
     const { body } = await client.post('/api/upload', form);
@@ -88,12 +88,12 @@ interface TraceEvent {
   readonly pid: number;
   readonly tid: number;
   readonly name: string;
-  /** Microseconds of the processor: other programs don't count. */
+  /** Processor time in microseconds, which excludes other programs. */
   readonly tdur?: number;
   readonly args?: { readonly name?: string };
 }
 
-/** How long the page's main thread was busy with one task. */
+/** The processor time of the longest task on the page's main thread while `work` runs, in milliseconds. */
 async function traceLongestTask(page: Page, work: () => Promise<void>): Promise<number> {
   const browser = page.context().browser();
   await browser?.startTracing(page, { categories: ['toplevel'] });
@@ -109,7 +109,7 @@ async function traceLongestTask(page: Page, work: () => Promise<void>): Promise<
 
 const readState = (page: Page) => page.evaluate<DesktopSyncProgress | null>('glimbra.sync.getState()');
 
-/** The sync after `last`. When it begins, the screens are open that come with a sign-in or a start. */
+/** Measures the sync after `last`. By its start, the screens that follow a sign-in or a start have opened. */
 async function measure(page: Page, name: string, last: DesktopSyncProgress | null = null): Promise<void> {
   await waitFor(async () => (await readState(page))?.startedAt !== last?.startedAt);
   const longest = await traceLongestTask(page, () =>

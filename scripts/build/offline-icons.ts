@@ -33,7 +33,7 @@ async function collect(watch: (file: string) => void) {
   return Object.fromEntries(found);
 }
 
-/** Gives pages the few drawings they need out of icon sets that hold thousands. */
+/** Provides the icons that pages use as a virtual module, without the thousands of others in their icon sets. */
 export function offlineIconsPlugin(): Plugin {
   return {
     name: 'offline-icons',

@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
-/** Stands for the agent's page in builds without it. */
+/** Redirects to the first page. Replaces the agent's page in builds without it. */
 const TO_FIRST_PAGE = '<!doctype html><title>Glimbra</title><meta http-equiv="refresh" content="0; url=/">\n';
 
 /**
- * Each page has its folder in `app`, and is served under the folder's name. The editor's page is also the first page:
- * built pages have it at the top, and the development server has the others below it, too.
+ * Each page has a folder in `app`, and is served under the folder's name. The editor's page is also the first page:
+ * builds have it at the root, and the development server also serves the other pages below `/desktop`.
  */
 export function pageAddressesPlugin(): Plugin {
   return {

@@ -4,8 +4,8 @@ const PACKAGES = ['@jellybrick/dbus-next', 'better-sqlite3', 'ws', 'x11'];
 const PREFIX = '\0require:';
 
 /**
- * The built host requires these packages instead of importing them: they are written that way, and loading them takes a
- * third of the time. The window opens that much sooner.
+ * Loads these CommonJS packages in the built host by `require`, so that the window opens sooner: `import` takes three
+ * times as long.
  */
 export function requiredPackagesPlugin(): Plugin {
   return {

@@ -41,22 +41,22 @@ const ask = (path: string, page: string, body?: object) =>
 test.each([
   ['/gallery/web.html?workspace=iconset', '/api/auth/config', 200],
   ['/gallery/web.html', '/pricing', 200],
-  // A page of the service, to which the editor has led.
+  // A page of the service that the editor links to.
   ['/checkout?productId=one', '/api/auth/config', 200],
-  // The desktop's pages have a host for it.
+  // The desktop application's pages must send their requests through the host.
   ['/desktop/', '/api/auth/config', 404],
   ['/gallery/ai.html', '/api/auth/config', 404],
-])('answers %s when it asks for %s with %i', async (page, path, status) => {
+])('a request from %s for %s gets status %i', async (page, path, status) => {
   expect((await ask(path, page)).status).toBe(status);
 });
 
-test('leads from the site to the editor', async () => {
+test("redirects from the site's first page to the editor", async () => {
   const answer = await ask('/?credits_success=true', '/gallery/web.html');
   expect(answer.headers.get('location')).toBe('/gallery/web.html?credits_success=true');
   expect((await ask('/', '/desktop/')).status).not.toBe(302);
 });
 
-test("passes on the jobs' socket of whoever has signed in in the page", async () => {
+test('proxies the job socket only for users who are signed in', async () => {
   const address = `${origin.replace('http', 'ws')}/api/ai/jobs/ws`;
   const refused = new WebSocket(address);
   const [error] = await once(refused, 'error');

@@ -1,21 +1,20 @@
 import type { IncomingMessage } from 'node:http';
 import type { Plugin, PreviewServer, ProxyOptions, ViteDevServer } from 'vite';
 
-/** The editor as an ordinary browser shows it. */
 const WEB_PAGE = '/gallery/web.html';
-/** The service's calls, and the pages of its site to which the editor leads, in any language. */
+/** The service's API, and the pages of its site that the editor links to, in any language. */
 const SERVICE_PATHS =
   '^/(api|auth|checkout|credits|download|faq|pricing|privacy-policy|reset-password|support|terms-of-service|[a-z]{2})(?=[/?]|$)';
-/** Networks for work on this device. Workers fetch them, and don't say for which page. */
+/** Model files for image tools that run on this device. Workers fetch them, and their requests don't name the page. */
 const MODELS_PATH = '/models/';
-/** Where the site has its editor: here, that is the web page. */
+/** The editor's addresses on the site. Here they redirect to the page of the web edition. */
 const EDITOR_ADDRESS = /^\/(editor)?(\?.*)?$/;
 
 /**
- * Passes the service's addresses on to it, but only for the editor in an ordinary browser. The desktop's pages ask
- * through their host: what they would ask by themselves must fail in development, as it does in the product.
+ * Proxies requests to the service, but only for the web edition. The desktop application's pages must send theirs
+ * through the host: a direct request must fail in development, as it does in the product.
  *
- * The service is the one that `GLIMBRA_API_BASE_URL` names, else a stand-in that starts with the first request.
+ * The service is the one that `GLIMBRA_API_BASE_URL` names, or else a stand-in that starts with the first request.
  */
 export function webPageServicePlugin(): Plugin {
   let service: Promise<string> | null = null;
@@ -33,7 +32,7 @@ export function webPageServicePlugin(): Plugin {
   };
 
   const createProxy = (isAllowed: (request: IncomingMessage) => boolean): ProxyOptions => {
-    // The proxy reads the target from the object that it was made with, and only as it passes on a request.
+    // The proxy reads its target from this options object for each request, so the target can be set late.
     let live: ProxyOptions = {};
     return {
       ws: true,
@@ -41,7 +40,7 @@ export function webPageServicePlugin(): Plugin {
         live = options;
       },
       async bypass(request, response) {
-        // Nobody else would answer a socket.
+        // Refused requests fall through to the development server, but nothing else would answer a socket.
         if (!isAllowed(request)) return response ? request.url : false;
         live.target = await getOrigin();
       },
@@ -69,13 +68,13 @@ export function webPageServicePlugin(): Plugin {
   };
 }
 
-/** The site's own pages can be opened from anywhere, as from a mail. */
+/** The site's pages can also be opened directly, for example from a link in an email. */
 const isForSite = (request: IncomingMessage): boolean =>
   isFromWebPage(request) || (request.headers['sec-fetch-mode'] === 'navigate' && !request.url?.startsWith('/api/'));
 
-/** The page itself, or a page of the service to which it has led. */
+/** True for requests from the web edition, or from a page of the service that it links to. */
 function isFromWebPage({ headers }: IncomingMessage): boolean {
-  // Sockets don't tell who opens them. But only this page keeps a session in the browser.
+  // Sockets send no referrer. But only the web edition keeps a session cookie in the browser.
   if (headers.upgrade) return /\bglimbra_session=/.test(headers.cookie ?? '');
   const { referer = '' } = headers;
   const path = URL.canParse(referer) ? new URL(referer).pathname : '';

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { BACKGROUND_REMOVAL_MODEL } from '@/lib/background-removal/model';
 import { ensureModelFiles } from './model-files';
 
-test('the files are those that the application asks for', async () => {
+test('the model files have the sizes and digests that the application expects', async () => {
   const folder = await ensureModelFiles();
   for (const { id, objectKey, bytes, sha256 } of BACKGROUND_REMOVAL_MODEL.files) {
     const hash = createHash('sha256');

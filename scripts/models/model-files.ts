@@ -1,4 +1,4 @@
-// The files that a model-file host serves, for the stand-in service and for tests.
+// Creates the model files that the application downloads, for the stand-in service and for tests.
 import { randomUUID } from 'node:crypto';
 import { mkdir, open, rename } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
@@ -13,8 +13,8 @@ const WRITERS: Readonly<Record<string, () => Uint8Array<ArrayBuffer>>> = {
 };
 
 /**
- * Makes what is missing, and gives the folder. After a change to a network, its new digest belongs into
- * `config/deployment.ts`; the test beside this file tells it.
+ * Creates the model files and resolves to their folder. After a change to a network, copy its new digest from the
+ * failing test beside this file to `config/deployment.ts`.
  */
 export async function ensureModelFiles(folder = resolve('node_modules/.cache/models')): Promise<string> {
   for (const { id, objectKey, bytes } of BACKGROUND_REMOVAL_MODEL.files) {
@@ -32,7 +32,7 @@ async function writeModelFile(path: string, network: Uint8Array<ArrayBuffer>, si
   try {
     await file.writeFile(network);
     await file.writeFile(startPadding(network.length, size));
-    await file.truncate(size); // the zeros take no room on the disk
+    await file.truncate(size); // appends zeros, which take no space on the disk
   } finally {
     await file.close();
   }

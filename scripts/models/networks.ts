@@ -1,5 +1,5 @@
-// Three small networks of our own that stand for the trained ones, which aren't public yet. They take and give what
-// those do. What they know: the ground is what has a colour of the picture's edge and can be reached from there.
+// Three small neural networks that replace the trained ones, which aren't public yet, with the same inputs and outputs.
+// They treat an area as background when it is connected to the picture's edge and has a colour found there.
 import { type Constant, type Layer, writeNetwork } from './onnx';
 
 const floats = (values: readonly number[], shape: readonly number[] = [values.length]): Constant => ({
@@ -11,19 +11,19 @@ const wholes = (...values: readonly number[]): Constant => ({
   values: BigInt64Array.from(values, BigInt),
 });
 
-/** The grown neighbourhood of each pixel: its largest value within `reach` pixels. */
+/** Settings for a pooling layer that gives each pixel the largest value within `reach` pixels. */
 const spread = (reach: number) => ({
   kernel_shape: [2 * reach + 1, 2 * reach + 1],
   pads: [reach, reach, reach, reach],
 });
 
 const DEPTH_SIZE = 518;
-/** Samples of the edge are the mean colours of squares. */
+/** Edge colours are sampled as the means of squares of this size. */
 const SAMPLE_SIZE = 14;
 const LAST_SAMPLE = DEPTH_SIZE / SAMPLE_SIZE - 1;
 const SAMPLES_PER_SIDE = 7;
 
-/** How far each pixel's colour is from the nearest one at the edge. The lower edge isn't asked: portraits touch it. */
+/** Computes how far each pixel's colour is from the nearest edge colour. Ignores the lower edge: portraits touch it. */
 export function writeDepthNetwork(): Uint8Array<ArrayBuffer> {
   const takeSide = (side: string): readonly Layer[] => [
     { operator: 'Slice', inputs: ['samples', `${side} from`, `${side} to`, 'axes', `${side} steps`], output: side },
@@ -64,7 +64,7 @@ export function writeDepthNetwork(): Uint8Array<ArrayBuffer> {
         settings: { axis: 1 },
       },
       { operator: 'Transpose', inputs: ['by channel'], output: 'colours', settings: { perm: [1, 0] } },
-      // The squared distance of two colours, |a - b|² = |a|² - 2ab + |b|², for all samples in one convolution.
+      // One convolution for all samples, as the squared distance of two colours is |a - b|² = |a|² - 2ab + |b|².
       {
         operator: 'ReduceSumSquare',
         inputs: ['colours'],
@@ -83,7 +83,7 @@ export function writeDepthNetwork(): Uint8Array<ArrayBuffer> {
   });
 }
 
-/** From which distance on a pixel may belong to the subject, and how fast it then does. */
+/** The colour distance from which a pixel counts as subject, and how steeply its opacity then rises. */
 const SUBJECT_FROM = 0.15;
 const SUBJECT_SLOPE = 5;
 
@@ -92,7 +92,7 @@ const CELL_SIZE = 4;
 const CELLS = MATTING_SIZE / CELL_SIZE;
 const STEPS_INWARDS = 96;
 
-/** Fills the ground from the edge: what looks like ground but lies within the subject, such as an eye, stays. */
+/** Flood-fills the background from the edge, so that similar colours within the subject, such as an eye, stay. */
 export function writeMattingNetwork(): Uint8Array<ArrayBuffer> {
   const isEdge = (cell: number) => cell === 0 || cell === CELLS - 1;
   const frame = Array.from({ length: CELLS ** 2 }, (_, index) =>
@@ -114,7 +114,7 @@ export function writeMattingNetwork(): Uint8Array<ArrayBuffer> {
       { operator: 'Conv', inputs: ['rgbd_input', 'distance weights', 'distance start'], output: 'distance' },
       { operator: 'Clip', inputs: ['distance', 'zero', 'one'], output: 'unlike the edge' },
       { operator: 'Sub', inputs: ['one', 'unlike the edge'], output: 'like the edge' },
-      // First in large cells, or the way across the picture would be long; then to the subject's edge.
+      // Fills large cells first, as crossing the picture takes many steps, and then pixels up to the subject's edge.
       { operator: 'MaxPool', inputs: ['unlike the edge'], output: 'closed cells', settings: cells },
       { operator: 'Sub', inputs: ['one', 'closed cells'], output: 'open cells' },
       { operator: 'Min', inputs: ['frame', 'open cells'], output: 'cells 0' },
@@ -131,17 +131,17 @@ export function writeMattingNetwork(): Uint8Array<ArrayBuffer> {
   });
 }
 
-/** Each step goes one pixel further, as far as `open` lets it. */
+/** Each step extends the filled area by one pixel, but only within `open`. */
 const fill = (name: string, open: string, steps: number): readonly Layer[] =>
   Array.from({ length: steps }, (_, step): readonly Layer[] => [
     { operator: 'MaxPool', inputs: [`${name} ${step}`], output: `${name} ${step} spread`, settings: spread(1) },
     { operator: 'Min', inputs: [`${name} ${step} spread`, open], output: `${name} ${step + 1}` },
   ]).flat();
 
-/** How blurred the matting network's mask may be, in pixels of the refined one. */
+/** The blur of the matting network's mask, in pixels of the refined one. */
 const BLUR = 4;
 
-/** The sharp edge of the distances, around the inside of the mask that the matting network made. */
+/** Takes the inside from the matting network's mask, and the sharp edge around it from the colour distances. */
 export function writeRefinerNetwork(): Uint8Array<ArrayBuffer> {
   return writeNetwork({
     input: { name: 'rgbd_alpha_input', channels: 5, height: 'height', width: 'width' },

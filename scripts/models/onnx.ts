@@ -1,14 +1,14 @@
-// Writes neural networks in the ONNX format: just what our own small ones need of it.
+// Writes neural networks in the ONNX format, as far as `networks.ts` needs it.
 
 type Bytes = readonly number[];
 
-/** Weights and other fixed values. Whole numbers are sizes and positions, to the format a type of their own. */
+/** Weights and other fixed values. Sizes and positions are integers, which are a type of their own in the format. */
 export interface Constant {
   readonly shape: readonly number[];
   readonly values: Float32Array | BigInt64Array;
 }
 
-/** One step: `inputs` name the outputs of earlier steps, constants, or the network's input. */
+/** One operation. Its `inputs` are names of earlier outputs, of constants, or of the network's input. */
 export interface Layer {
   readonly operator: string;
   readonly inputs: readonly string[];
@@ -16,7 +16,7 @@ export interface Layer {
   readonly settings?: Readonly<Record<string, number | readonly number[]>>;
 }
 
-/** A plane for each channel. Texts name sizes that are known only when the network runs. */
+/** The network's input or output. A size that is known only at run time is given as a name. */
 export interface Planes {
   readonly name: string;
   readonly channels: number;
@@ -37,7 +37,7 @@ const FLOAT = 1;
 const WHOLE_NUMBER = 7;
 const ONE_SETTING = 2;
 const SEVERAL_SETTINGS = 7;
-/** The format knows no such field, so readers pass over it. */
+/** An id that the format doesn't define, so that readers skip the field. */
 const PADDING_FIELD = 1000;
 
 function varint(value: number): Bytes {
@@ -94,10 +94,10 @@ export function writeNetwork({ input, output, constants, layers }: Network): Uin
   return Uint8Array.from([...field(1, FORMAT_VERSION), ...field(7, graph), ...field(8, field(2, OPERATORS_VERSION))]);
 }
 
-/** What follows a network of `length` bytes, before the zeros that make it a file of `size` bytes. */
+/** The header of a padding field that fills a network of `length` bytes up to `size` bytes with zeros. */
 export function startPadding(length: number, size: number): Uint8Array<ArrayBuffer> {
   const tag = varint(PADDING_FIELD * 8 + 2);
-  // The number of zeros is itself written in one to four bytes.
+  // The number of zeros takes one to four bytes itself.
   for (let digits = 1; digits <= 4; digits += 1) {
     const count = varint(size - length - tag.length - digits);
     if (count.length === digits) return Uint8Array.from([...tag, ...count]);

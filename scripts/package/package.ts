@@ -6,7 +6,7 @@ import { writeApplicationFolder } from './application-folder';
 import { publishRelease } from './release-feed';
 import { readSigningKey } from './signing-key';
 
-/** The package holds the Node that runs this. Older ones get no security fixes any more. */
+/** The package includes the Node that runs this script, and older versions get no security fixes. */
 const NODE_FOR_USERS = 24;
 
 export async function run(root: string, version = DEFAULT_DESKTOP_APP_VERSION): Promise<void> {

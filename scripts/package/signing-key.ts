@@ -1,9 +1,9 @@
-// Installed applications take only updates that this key has signed.
+// Installed applications accept only updates signed with this key.
 import { createPrivateKey, createPublicKey, generateKeyPairSync, type KeyObject } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-/** `GLIMBRA_UPDATE_SIGNING_KEY` names its file. Without one, a first key is made that never leaves this checkout. */
+/** Reads the file that `GLIMBRA_UPDATE_SIGNING_KEY` names, or else a key that is created once for this checkout. */
 export function readSigningKey(root: string): KeyObject {
   const given = process.env.GLIMBRA_UPDATE_SIGNING_KEY;
   const file = given || join(root, '.signing/update-key.pem');
@@ -17,7 +17,7 @@ export function readSigningKey(root: string): KeyObject {
   return createPrivateKey(readFileSync(file));
 }
 
-/** As `release.json` holds it. */
+/** The public key in the format of `release.json`. */
 export function toUpdateKey(signingKey: KeyObject): string {
   const { x } = createPublicKey(signingKey).export({ format: 'jwk' });
   if (!x) throw new Error('The signing key is no Ed25519 key.');

@@ -1,4 +1,4 @@
-// Installs the packages when they are missing or differ from the lock file. Runs before any package is there.
+// Installs packages that are missing or differ from the lock file. Runs before any package is available.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -12,7 +12,7 @@ function packagesOf(file) {
   }
 }
 
-/** Compares versions, not file times: a checkout renews those. */
+/** Compares versions rather than file times, which a checkout renews. */
 export function packagesAreInstalled() {
   const installed = packagesOf('node_modules/.package-lock.json');
   return Object.entries(packagesOf('package-lock.json')).every(
@@ -22,7 +22,7 @@ export function packagesAreInstalled() {
 
 const NATIVE_PACKAGE = 'better-sqlite3';
 
-/** It fits one kind of Node, whose number stands in it. A process that tried to load another one could load none later. */
+/** Reads the Node ABI version from the file. After loading a wrong package, the process couldn't load the right one. */
 export function nativePackageFits(node = process.versions.modules) {
   const file = join(root, 'node_modules', NATIVE_PACKAGE, 'build/Release/better_sqlite3.node');
   return existsSync(file) && readFileSync(file).includes(`node_register_module_v${node}`);
@@ -34,8 +34,8 @@ function rebuildNativePackage() {
   return npm('rebuild', NATIVE_PACKAGE) && nativePackageFits();
 }
 
-// Native packages are compiled against the headers that came with Node, as a download may be impossible, and npm may be
-// set to those of another Node.
+// Compiles native packages against the headers that came with Node: a download may be impossible, and npm may be set to
+// the headers of another version.
 function compilerEnvironment() {
   const prefix = resolve(process.execPath, '../..');
   const headers = existsSync(join(prefix, 'include/node/node.h')) ? { npm_config_nodedir: prefix } : {};

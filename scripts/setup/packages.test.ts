@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { nativePackageFits } from './packages.mjs';
 
-test('tells a native package that another kind of Node has installed', () => {
+test('detects a native package that was installed for another version of Node', () => {
   expect([nativePackageFits(), nativePackageFits('108')]).toEqual([true, false]);
 });

@@ -1,4 +1,4 @@
-// Sends events one by one while a turn goes on, and notices when nobody listens any more.
+// Streams server-sent events during a turn, and detects when the client disconnects.
 import { Readable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 
@@ -10,7 +10,7 @@ export class EventStream {
   private readonly waiting: NodeJS.Timeout;
 
   constructor() {
-    // Something has to come now and then, or the connection is taken for dead.
+    // Without regular data, clients would take the connection for dead.
     this.waiting = setInterval(() => this.write(': wait\n'), WAIT_MS);
     this.body.once('close', () => {
       clearInterval(this.waiting);
@@ -26,7 +26,7 @@ export class EventStream {
     this.write(`data: ${event === '[DONE]' ? event : JSON.stringify(event)}\n\n`);
   }
 
-  /** Ends early when the client leaves. */
+  /** Resolves early when the client disconnects. */
   async pause(ms: number): Promise<void> {
     await sleep(ms, undefined, { signal: this.leaving.signal }).catch(() => {});
   }

@@ -1,4 +1,4 @@
-// A long answer with all that can stand in one, and with what a page must not run or follow.
+// A long response with all kinds of Markdown, and with HTML and links that a page must neither run nor follow.
 
 const PARTS = [
   '## How to choose an icon\n\nA good icon has **one clear shape**, *few* colours and `enough` contrast. ',

@@ -1,4 +1,4 @@
-// Chooses what the agent does by the first word of a message that it knows.
+// Plans the agent's turn by the first known keyword in the user's message.
 import { isRecord } from '@/lib/utils/records';
 import type { ToolResult } from '../state/conversations';
 import { LONG_TEXT } from './long-text';
@@ -7,7 +7,7 @@ import type { PlannedCall, Turn } from './turn';
 export interface MessageContext {
   readonly message: string;
   readonly workspace: 'app-icon' | 'iconset';
-  /** An image that the message names, or the current one. Null when there is none. */
+  /** The first image that the message refers to, or else "current". Null when the conversation has no images. */
   readonly imageRef: string | null;
 }
 
@@ -22,7 +22,7 @@ const CARD = {
   ],
 };
 
-/** Turns that need nothing but the message. */
+/** Turns that need no image, by keyword. */
 const TURNS: Readonly<Record<string, (context: MessageContext) => Turn>> = {
   ask: () =>
     call('ask_question', {
@@ -62,7 +62,7 @@ const TURNS: Readonly<Record<string, (context: MessageContext) => Turn>> = {
   '#cut': () => ({ text: 'This answer breaks off', end: 'cut' }),
 };
 
-/** Turns that work on an image. */
+/** Turns that work on an image, by keyword. */
 const IMAGE_TURNS: Readonly<Record<string, (imageRef: string, message: string) => Turn>> = {
   edit: (imageRef, prompt) => call('edit_image', { imageRef, prompt }),
   upscale: (imageRef) => call('upscale_image', { imageRef, scaleFactor: '2' }),
@@ -91,7 +91,7 @@ function planChain(left: number): Turn {
 const ICONS =
   'home search settings user mail camera heart star bell lock cloud trash download calendar map phone image music video folder';
 
-/** Asks for the price first, and orders for just that. */
+/** Requests an estimate first, then orders the set with that price as the limit. */
 function planIconSet({ message }: MessageContext): Turn {
   const set = { name: 'Essentials', icons: ICONS.split(' '), style: 'outline', prompt: message.slice(0, 2000) };
   const order = (result: unknown): Turn => {
@@ -107,7 +107,7 @@ function planIconSet({ message }: MessageContext): Turn {
   };
 }
 
-/** One turn for all results: a sentence for each, and what follows them. */
+/** Plans one turn for all results: each gets its planned follow-up, or else a sentence. */
 export function planAfterResults(
   results: readonly {
     readonly name: string;

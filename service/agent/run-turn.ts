@@ -1,10 +1,10 @@
-// Plays a turn as a model would stream it: text in pieces, arguments as they grow.
+// Streams a turn as a model would: text in pieces, and the arguments of tool calls as they grow.
 import { isRecord } from '@/lib/utils/records';
 import type { ToolCall } from '../state/conversations';
 import type { EventStream } from './event-stream';
 import type { Turn } from './turn';
 
-/** Gives what the client heard before it left, if it did. */
+/** Resolves to the text that was sent, which is incomplete when the client disconnected. */
 export async function streamText(stream: EventStream, { text = '', pieceMs = 0 }: Turn): Promise<string> {
   let spoken = '';
   for (const piece of text.match(/[\s\S]{1,16}/g) ?? []) {
@@ -49,7 +49,7 @@ interface Delta {
 
 const PIECE = 12;
 
-/** Texts grow from their beginning; lists and records are filled place by place. */
+/** Yields partial values as a model would write them: texts grow piece by piece, lists and records item by item. */
 function* grow(path: Delta['path'], value: unknown): Generator<Delta> {
   if (Array.isArray(value) && value.length > 0) {
     for (const [index, item] of value.entries()) yield* grow([...path, index], item);

@@ -1,10 +1,10 @@
-// What the agent does in one turn, as data: it speaks, calls tools, and stops.
+// One turn of the agent as data: the text it writes, the tools it calls, and how it ends.
 import type { ToolResult } from '../state/conversations';
 
 export interface PlannedCall {
   readonly name: string;
   readonly arguments: Readonly<Record<string, unknown>>;
-  /** What follows once the call is answered; the agent otherwise says a sentence. */
+  /** Plans the turn after the call's result has arrived. Without it, the agent writes a sentence about the result. */
   readonly next?: (result: ToolResult['result']) => Turn;
 }
 
@@ -12,6 +12,6 @@ export interface Turn {
   readonly text?: string;
   readonly calls?: readonly PlannedCall[];
   readonly end?: 'error' | 'loop' | 'blocked' | 'cut';
-  /** Between two pieces of the text. */
+  /** The pause between two pieces of the text. */
   readonly pieceMs?: number;
 }

@@ -9,7 +9,7 @@ export interface GenerationSubject {
   readonly number: number;
 }
 
-/** A white icon on two colours; as SVG from models that draw vectors. */
+/** A white icon on a gradient. Models that draw vectors return it as SVG. */
 export async function drawGeneration(subject: GenerationSubject, side = 1024): Promise<Picture> {
   const svg = composeGeneration(subject, side);
   if (!isRecraftSvgModel(subject.model)) return drawSvg(svg);

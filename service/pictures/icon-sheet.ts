@@ -1,4 +1,4 @@
-// The icons of a set as an image model would give them: a grid on white ground, one vector icon, or an animation.
+// Draws icons of a set as an image model would: a grid on a white background, one vector icon, or an animation.
 import sharp from 'sharp';
 import { getIconSetGridSize, type IconSetAnimation, type IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { hslToHex } from '@/lib/utils/color';
@@ -7,7 +7,7 @@ import { drawSvg, type Picture, readPicture } from './picture';
 
 const SIDE = 1024;
 const ANIMATION_SIDE = 256;
-/** Part of its cell that an icon fills. */
+/** The share of its cell's side that an icon fills. */
 const FILL = 0.75;
 
 export function drawIconSheet(spec: IconSetSpec): Promise<Picture> {
@@ -27,7 +27,7 @@ function placeIcon(name: string, spec: IconSetSpec, column: number, row: number)
   return `<g transform="translate(${column + margin} ${row + margin}) scale(${FILL / 24})">${paint(name, spec)}</g>`;
 }
 
-/** Black, or a colour that nobody takes for the white ground. */
+/** Draws the icon in black, or in a colour that stands out from the white background. */
 function paint(name: string, { appearance }: IconSetSpec): string {
   const color =
     appearance === 'monochrome' ? '#000000' : hslToHex({ hue: numberFor(name) % 360, saturation: 75, lightness: 42 });
@@ -39,7 +39,7 @@ function composeVectorIcon(name: string, spec: IconSetSpec): Picture {
   return { bytes: Buffer.from(svg), mimeType: 'image/svg+xml', width: 24, height: 24 };
 }
 
-/** The icon swings around its middle, and ends where it began. */
+/** Rotates the icon back and forth around its centre in a seamless loop. */
 async function drawAnimatedIcon(
   name: string,
   spec: IconSetSpec,

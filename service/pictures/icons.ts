@@ -1,4 +1,4 @@
-// Chooses an icon that fits a text, so that a result has something to do with its prompt.
+// Chooses an icon that matches a text, so that results resemble their prompt.
 import { createRequire } from 'node:module';
 
 interface IconCollection {
@@ -16,16 +16,16 @@ function getCollection() {
   return collection;
 }
 
-/** Spreads texts evenly; always the same for one text. */
+/** A hash of the text, evenly distributed over 32 bits. */
 export function numberFor(text: string): number {
   let hash = 2_166_136_261;
   for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16_777_619);
-  // The last bits alone would follow the last letter.
+  // Mixes the bits, as the lowest ones would otherwise depend mostly on the last letter.
   hash = Math.imul(hash ^ (hash >>> 15), 2_246_822_507);
   return (hash ^ (hash >>> 13)) >>> 0;
 }
 
-/** The drawing of an icon on 24 × 24 units, painted with `currentColor`. */
+/** The SVG content of an icon on 24 × 24 units, painted with `currentColor`. */
 export function findIcon(text: string): string {
   const { names, set } = getCollection();
   for (const word of text.toLowerCase().match(/[a-z0-9]+/g) ?? []) {

@@ -16,7 +16,7 @@ const MIME_TYPES: Readonly<Record<string, string>> = {
   svg: 'image/svg+xml',
 };
 
-/** What the bytes are, whatever their sender calls them; nothing when they are no picture. */
+/** Detects the type from the bytes, whatever type the client declares. Null when they aren't an image. */
 export async function readPicture(bytes: Buffer): Promise<Picture | null> {
   const details = await sharp(bytes)
     .metadata()

@@ -1,4 +1,4 @@
-// What the image tools make of a source: plain picture work that shows at a glance what was asked for.
+// Simulates the AI image tools with simple image processing, such that each result shows what was ordered.
 import sharp, { type Sharp } from 'sharp';
 import { numberFor } from './icons';
 import type { Picture } from './picture';
@@ -8,7 +8,7 @@ async function toPicture(image: Sharp): Promise<Picture> {
   return { bytes: data, mimeType: 'image/png', width: info.width, height: info.height };
 }
 
-/** The source in other colours, chosen by the prompt. */
+/** Shifts the hue by an angle that depends on the prompt. */
 export const drawEdit = ({ bytes }: Picture, prompt: string): Promise<Picture> =>
   toPicture(sharp(bytes).modulate({ hue: 40 + (numberFor(prompt) % 280) }));
 
@@ -17,7 +17,7 @@ export const drawUpscale = ({ bytes, width, height }: Picture, factor: number): 
 
 const VECTOR_SIDE = 48;
 
-/** Each run of one colour becomes a rectangle. */
+/** Draws each horizontal run of one colour as a rectangle. */
 export async function drawVectorization({ bytes }: Picture): Promise<Picture> {
   const pixels = await sharp(bytes)
     .resize(VECTOR_SIDE, VECTOR_SIDE, { fit: 'contain', background: '#0000' })
@@ -42,7 +42,7 @@ export async function drawVectorization({ bytes }: Picture): Promise<Picture> {
 
 const LEVELS = 2551;
 
-/** Each layer has one band of the source's brightness, from dark to bright; together they give the source again. */
+/** Splits the image into layers by brightness, from dark to bright. All layers together give the original image. */
 export async function drawLayers({ bytes }: Picture, count: number): Promise<Picture[]> {
   const { data, info } = await sharp(bytes)
     .ensureAlpha()
@@ -61,7 +61,7 @@ export async function drawLayers({ bytes }: Picture, count: number): Promise<Pic
   return Promise.all(layers.map((layer) => toPicture(sharp(Buffer.from(layer.buffer), { raw }))));
 }
 
-/** The band of each level, so that all have about as many pixels and none is empty without need. */
+/** Assigns the brightness levels to bands of about as many pixels each, none of them empty unless unavoidable. */
 function divideLevels(pixels: Uint32Array, count: number): Uint8Array {
   const sizes = new Uint32Array(LEVELS);
   for (const pixel of pixels) sizes[getLevel(pixel)] = (sizes[getLevel(pixel)] ?? 0) + 1;
@@ -74,5 +74,5 @@ function divideLevels(pixels: Uint32Array, count: number): Uint8Array {
   return bands;
 }
 
-/** Brightness of a pixel whose lowest byte is red. */
+/** The brightness of a pixel whose lowest byte is red. */
 const getLevel = (pixel: number): number => (pixel & 255) * 3 + ((pixel >>> 8) & 255) * 6 + ((pixel >>> 16) & 255);

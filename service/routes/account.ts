@@ -1,4 +1,4 @@
-// What the user sets: name, preferences, choices for the AI tools.
+// The user's settings: name, preferences, and choices for the AI tools.
 import { VASKEL_GLIMBRA_PRODUCT_ID, VASKEL_PORTAL_ORIGIN } from '@/config/deployment';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { OK, readFields, type SignedInCall } from '../server/call';

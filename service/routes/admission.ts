@@ -1,4 +1,4 @@
-// What all paid AI requests have in common: one that comes again gets the first answer, others have to pass the checks.
+// Shared by all orders of paid AI jobs: a repeated order gets the first response, and a new one must pass the checks.
 import { readFields, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { Refusal } from '../server/refusal';
@@ -9,7 +9,7 @@ import type { ServiceState } from '../state/service-state';
 
 type TakeOrder = (call: SignedInCall, sent: Fields) => PaidAnswer;
 
-/** A queue. By its `requestId` an order is known that comes again: it starts nothing and costs nothing. */
+/** The route of a queue. An order that repeats a known `requestId` starts nothing and costs nothing. */
 export const queue = (path: string, takeOrder: TakeOrder): Route =>
   paid(path, (call) => {
     const { state, account } = call;
@@ -20,14 +20,14 @@ export const queue = (path: string, takeOrder: TakeOrder): Route =>
       const job = earlier.jobId === undefined ? undefined : state.jobs.job(account, earlier.jobId);
       return { ...earlier, ...(job && getJobStatus(job) === 'completed' && { completed: true }) };
     }
-    const answer = takeOrder(call, sent); // a refusal ends it here, and doesn't count as the first answer
+    const answer = takeOrder(call, sent); // throws when the order is refused, so that a repetition is checked again
     if (requestId !== undefined) account.answeredRequests.set(requestId, answer);
     return answer;
   });
 
 const RUNNING_LIMIT = 20;
 
-/** In this order, before anything may start. */
+/** Throws unless the order may start. Checks price limit, running predictions and balance, in this sequence. */
 export function admit(state: ServiceState, account: Account, sent: Fields, price: number, count: number): void {
   const limit = sent.optionalNumber('maxCredits');
   if (limit !== undefined && price > limit) {
@@ -51,7 +51,7 @@ export function admit(state: ServiceState, account: Account, sent: Fields, price
   }
 }
 
-/** Whole hundredths and decimal credits, as each caller reads them. */
+/** The balance in hundredths of a credit, but the charge in credits, as clients expect them. */
 export const describeCharge = ({ wallet }: Account, price: number) => ({
   creditsRemaining: wallet.balance,
   creditsReserved: price / 100,

@@ -1,4 +1,4 @@
-// A turn of the agent: a message or the results of its calls come in, an event stream goes out.
+// The agent's chat. A request holds a message or the results of tool calls, and the response streams the agent's turn.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { EventStream } from '../agent/event-stream';
 import { planAfterResults, planTurn } from '../agent/plan-turn';
@@ -15,7 +15,7 @@ export const agentChatRoutes: readonly Route[] = [paid('/api/agent/chat', chat)]
 
 const TITLE_LENGTH = 60;
 const REFERENCE_LIMIT = 4;
-/** What the agent means to do once a call is answered. */
+/** The planned follow-up of each tool call. */
 const followUps = new WeakMap<ToolCall, PlannedCall>();
 
 function chat(call: SignedInCall): Reply {
@@ -64,7 +64,7 @@ function readResults(sent: Fields): ToolResult[] {
   }));
 }
 
-/** Results of calls that are answered already don't count. */
+/** Ignores results of calls that already have one. */
 function takeResults(conversation: Conversation, results: readonly ToolResult[]): Turn {
   const open = new Map(conversation.openCalls().map((call) => [call.id, call]));
   const answered = results.flatMap((result) => {
@@ -91,10 +91,10 @@ async function answer(stream: EventStream, conversation: Conversation, turn: Tur
   });
   const content = await streamText(stream, turn);
   await streamCalls(stream, calls);
-  // Calls of a turn that was stopped or failed would go on when the conversation is opened again.
+  // Drops the calls of an aborted or failed turn, which would run when the conversation is opened again.
   const isWhole = stream.isOpen && turn.end === undefined;
   const toolCalls = isWhole && calls.length > 0 ? calls : undefined;
-  // Before the stream ends: the results may come at once.
+  // Stores the message before the stream ends, as the tool results may arrive immediately afterwards.
   if (content || toolCalls) conversation.say({ role: 'assistant', content, ...(toolCalls && { toolCalls }) });
   endTurn(stream, turn);
 }

@@ -1,4 +1,4 @@
-// How conversations and their images look to the agent's page.
+// Converts conversations and their images to the format that the agent's page expects.
 import type { Account } from '../state/accounts';
 import { toTime } from '../state/clock';
 import {
@@ -35,7 +35,7 @@ export function describeMessage({ images }: Account, conversation: Conversation,
   };
 }
 
-/** Pages compare this as text: the same state always gives the same text. */
+/** The same state must always give the same JSON, as pages compare it as text. */
 export const describeGroups = ({ images }: Account, { id: conversationId, groups }: Conversation) =>
   groups.flatMap((group) => {
     const iterations = describeIterations(images, group);
@@ -44,7 +44,7 @@ export const describeGroups = ({ images }: Account, { id: conversationId, groups
     return { id, conversationId, groupIndex, prompt, model, createdAt: toTime(createdAt), iterations };
   });
 
-/** Running ones are listed without images; what failed or was deleted isn't. */
+/** A running iteration is listed without images. One whose images failed or were deleted is left out. */
 const describeIterations = (library: Account['images'], group: MaterialGroup) =>
   group.iterations.flatMap((iteration) => {
     const placed = placeImages(library, group, iteration);

@@ -1,4 +1,4 @@
-// The tools that the service runs for the agent. They order the same jobs as the application's own dialogs.
+// The agent's tools that run in the service. They start the same jobs as the application's own dialogs.
 import { isRecord } from '@/lib/utils/records';
 import { readFields, type SignedInCall } from '../server/call';
 import { Fields } from '../server/fields';
@@ -19,7 +19,7 @@ interface ToolRun {
   readonly conversation: Conversation;
   readonly toolCallId: string;
   readonly args: Fields;
-  /** The image that the page shows. */
+  /** The image that the agent's page has selected. */
   readonly selection: Selection;
 }
 
@@ -53,7 +53,7 @@ function executeTool(call: SignedInCall): object {
   return answer;
 }
 
-/** What the agent is to hear of, refusals included, is an answer. */
+/** Refusals are results, too, as the agent must learn of them. */
 function runTool(name: string, run: ToolRun): object {
   try {
     if (!Object.hasOwn(TOOLS, name)) throw badRequest(`There is no tool "${name}".`);
@@ -97,7 +97,7 @@ const TOOLS: Readonly<Record<string, (run: ToolRun) => object>> = {
   segment_image(run) {
     const { setId, jobId, predictionId, creditsReserved } = orderSegmentation(run.call, toSource(run));
     const job = requireJob(run, jobId);
-    // Without a group: the page would place the set's id as an image.
+    // The placement has no group, as the page would otherwise show the set's id as an image.
     job.placement = { conversationId: run.conversation.id, toolCallId: run.toolCallId, iterationIndex: 0 };
     return { jobId, predictionId, setId, model: job.order.model, creditsReserved };
   },
@@ -149,7 +149,7 @@ interface OrderAnswer {
   readonly creditsReserved: number;
 }
 
-/** The result is a new iteration of the group that its source is in. */
+/** Orders a changed version of an image, which becomes a new iteration in the image's group. */
 function addResult(run: ToolRun, editPrompt: string, order: (run: ToolRun, source: Fields) => OrderAnswer) {
   const { conversation, toolCallId } = run;
   const source = findImage(run);
@@ -163,7 +163,7 @@ function addResult(run: ToolRun, editPrompt: string, order: (run: ToolRun, sourc
   return { jobId, predictionId, materialGroupId, groupIndex, iterationIndex, model, creditsReserved };
 }
 
-/** An image from outside the conversation begins a group. */
+/** The group of an image. One from outside the conversation gets a new group. */
 function findGroup({ conversation }: ToolRun, { image, groupIndex }: FoundImage): MaterialGroup {
   const group = groupIndex === null ? undefined : conversation.groups[groupIndex];
   if (group) return group;
@@ -179,14 +179,14 @@ function requireJob({ call }: ToolRun, id: string): Job {
   return job;
 }
 
-// ------------------------------------------------------------------ which image is meant
+// ------------------------------------------------------------------ finding the image
 
 interface FoundImage extends Pick<PlacedImage, 'image'> {
-  /** Null outside the conversation. */
+  /** Null when the image isn't part of the conversation. */
   readonly groupIndex: number | null;
 }
 
-/** By id, "current" for the one that the page shows, or by its place among those beside it: "top-left". */
+/** Finds an image by its id, as "current" for the selected one, or by its grid position, such as "top-left". */
 function findImage({ call, conversation, args, selection }: ToolRun): FoundImage {
   const imageRef = args.text('imageRef');
   const { images } = call.account;

@@ -1,4 +1,4 @@
-// Signing in and up from a page of the web edition.
+// Sign-in and sign-up for the web edition.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { toSiteAddress } from '../server/addresses';
 import { type Call, json, readFields } from '../server/call';
@@ -78,7 +78,7 @@ function useInvitation(accounts: readonly Account[], code: string): void {
   throw badRequest('Invalid invitation code');
 }
 
-/** There is no provider to go to: a page of the service takes its place. */
+/** Leads to a page of the service that replaces the provider's. */
 function signInWithProvider(call: Call) {
   const sent = readFields(call);
   sent.text('provider');
@@ -91,7 +91,7 @@ function signInWithProvider(call: Call) {
 // ------------------------------------------------------------------ passkeys
 
 const TIMEOUT_MS = 60_000;
-/** Browsers make passkeys for names only, not for addresses such as 127.0.0.1. */
+/** Browsers create passkeys only for host names, not for IP addresses such as 127.0.0.1. */
 const SITE = 'localhost';
 
 function createChallenge(call: Call) {
@@ -118,7 +118,7 @@ function createChallenge(call: Call) {
   };
 }
 
-/** Challenge and id must fit; the signature is not looked at. */
+/** Checks only the challenge and the id, not the signature. */
 function verifyPasskey(call: Call) {
   const sent = readFields(call);
   const action = sent.oneOf('action', ['add', 'sign-in']);

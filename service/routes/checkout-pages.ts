@@ -1,4 +1,4 @@
-// The pages on which a purchase is made, and from which it goes back to the application.
+// The pages of a purchase: the checkout, and those that lead back to the application.
 import { isRecord } from '@/lib/utils/records';
 import { toSiteAddress } from '../server/addresses';
 import { type Call, OK, readJsonOnly } from '../server/call';
@@ -60,7 +60,7 @@ document.querySelector('#cancel').addEventListener('click', () => end('cancelled
   });
 }
 
-/** What was ordered. Only pages without the application name their checkout there. */
+/** Reads the ordered package. The checkout's id is part of the metadata only for purchases from the web edition. */
 function readMetadata(query: Fields): { readonly packageId?: string; readonly checkoutId?: string } {
   try {
     const metadata: unknown = JSON.parse(query.optionalText('metadata') ?? '{}');
@@ -74,7 +74,7 @@ function readMetadata(query: Fields): { readonly packageId?: string; readonly ch
   }
 }
 
-/** Only a page of the service itself. */
+/** The page to open after the payment. Null unless it belongs to the service itself. */
 function getSuccessAddress(call: Call): string | null {
   const address = call.query.optionalText('successUrl');
   const target = address === undefined ? null : toSiteAddress(call, address);

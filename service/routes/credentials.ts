@@ -1,4 +1,4 @@
-// Password, e-mail address, passkeys and invitation codes of who is signed in.
+// A user's password, email address, passkeys and invitation codes.
 import { toSiteAddress } from '../server/addresses';
 import { type Call, OK, readFields, type SignedInCall } from '../server/call';
 import { badRequest, conflict, notFound, Refusal } from '../server/refusal';
@@ -32,7 +32,7 @@ function toAddress(call: Call, name: string, address: string): string {
   return target.href;
 }
 
-/** The answer doesn't tell whether the address is known. */
+/** The response is the same for unknown addresses, so that it doesn't reveal who has an account. */
 function requestPasswordReset(call: Call) {
   const sent = readFields(call);
   const url = toAddress(call, 'redirectTo', sent.text('redirectTo'));
@@ -62,7 +62,7 @@ function changeEmail(call: SignedInCall) {
     'Confirm your new address',
     toAddress(call, 'callbackURL', sent.text('callbackURL')),
     (account) => {
-      // Somebody else may have taken it meanwhile.
+      // Another account may have taken the address in the meantime.
       if (isTaken()) throw conflict('This email is already in use');
       account.email = email;
     },

@@ -1,5 +1,5 @@
-// How the application signs in: it opens an intent, a page in the browser completes it, and the application registers
-// itself as a device with a credential of its own.
+// The application's sign-in: it opens an intent, a page in the browser completes the intent, and the application then
+// registers itself as a device with its own credential.
 
 import { type Call, json, OK, readFields, readJsonOnly, type SignedInCall } from '../server/call';
 import { ENDED_SESSION_COOKIE, requireSession, toSessionCookie } from '../server/http-server';
@@ -113,7 +113,7 @@ function signOut({ state, session }: Call) {
 function revokeDevice(call: Call) {
   const { state, session } = call;
   const deviceId = readFields(call).optionalText('deviceId') ?? '';
-  // A device may ask again for its own end: the first answer may have been lost.
+  // A device may repeat the request to revoke itself, as the first response may have been lost.
   if (session?.deviceId === deviceId && state.sessions.isRevoked(session)) return OK;
   const { account } = requireSession(state, session);
   const device = state.sessions.device(deviceId);

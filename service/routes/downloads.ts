@@ -1,4 +1,4 @@
-// What installed applications fetch: the version policy, updates, and the networks for removing backgrounds.
+// Downloads for installed applications: the version policy, updates, and the models for background removal.
 import { createReadStream } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { extname, join, sep } from 'node:path';
@@ -25,7 +25,7 @@ async function serveFile(folder: string | null, file = ''): Promise<Reply> {
   });
 }
 
-/** Nothing outside the folder, links included. */
+/** Null for files outside the folder, also when a symbolic link within it leads to them. */
 async function findFile(folder: string, file: string): Promise<string | null> {
   try {
     const path = await realpath(join(folder, decodeURIComponent(file)));

@@ -1,4 +1,4 @@
-// The few pages that people open in a browser.
+// Renders the service's few web pages.
 import { Reply } from '../server/call';
 
 const STYLE = `
@@ -13,7 +13,7 @@ a { color: #3d5afe; }
 
 export interface Page {
   readonly title: string;
-  /** Safe markup: what came from outside is passed through `escapeHtml`. */
+  /** Inserted as HTML, so untrusted values must have passed through `escapeHtml`. */
   readonly content?: string;
   readonly script?: string;
 }
@@ -23,12 +23,12 @@ export const html = ({ title, content = '', script }: Page): Reply =>
     `<!doctype html><html lang="en"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>${escapeHtml(title)}</title><style>${STYLE}</style></head>
 <body><main><h1>${escapeHtml(title)}</h1>${content}</main>${script ? `<script type="module">${script}</script>` : ''}</body></html>`,
-    // No other site may lay the page under the user's next click.
+    // Prevents clickjacking by other sites.
     { 'Content-Type': 'text/html; charset=utf-8', 'Content-Security-Policy': "frame-ancestors 'none'" },
   );
 
 export const escapeHtml = (text: string): string =>
   text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 
-/** A value that a page's script can read, whatever it holds. */
+/** Serialises any value for use within a script element. */
 export const toScriptValue = (value: unknown): string => JSON.stringify(value).replaceAll('<', '\\u003c');

@@ -1,4 +1,4 @@
-// How images look to callers. An upload has no `prompt` and an AI image no `filename`: they are told apart so.
+// Describes images to clients, which tell the kinds apart: uploads have no `prompt`, and AI images no `filename`.
 import type { Account } from '../state/accounts';
 import { toTime, toTimeOrNull } from '../state/clock';
 import { type AiImage, getImageUrl, type StoredImage, type UploadedImage } from '../state/images';
@@ -45,7 +45,7 @@ export const describeAiImage = ({ id: userId }: Account, image: AiImage) => ({
 export const describeImage = (account: Account, image: StoredImage) =>
   image.kind === 'ai' ? describeAiImage(account, image) : describeUpload(account, image);
 
-/** As lists of both kinds have it. */
+/** The format for lists that contain both kinds. */
 export const describeMaterial = (account: Account, image: StoredImage) => ({
   ...describeImage(account, image),
   type: image.kind === 'ai' ? 'ai' : 'uploaded',

@@ -1,4 +1,4 @@
-// Editing by prompt, tracing, and enlarging.
+// The AI tools that edit an image by a prompt, vectorize it, or upscale it.
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { drawEdit, drawUpscale, drawVectorization } from '../pictures/tools';
@@ -108,7 +108,7 @@ function readUpscale({ state, account }: SignedInCall, sent: Fields) {
   return { model, source, factor: readFactor(sent, model, source) };
 }
 
-/** The finished result of the same request. */
+/** The finished upscale of the same source with the same model and factor, if there is one. */
 function findUpscale(call: SignedInCall, sent: Fields) {
   const { model, source, factor } = readUpscale(call, sent);
   const known = call.account.upscales.findLast(
@@ -137,7 +137,7 @@ export function orderUpscale(call: SignedInCall, sent: Fields) {
   return { ...describeToolJob(job), ...describeCharge(account, price) };
 }
 
-/** Factors come as "2" or "x2". */
+/** Clients write factors as "2" or "x2". */
 const toFactor = (text: string): number => Number(text.replace(/^x/i, ''));
 
 function readFactor(sent: Fields, model: AiUpscaleModel, { image: { picture } }: ToolSource): number {
@@ -152,7 +152,7 @@ function readFactor(sent: Fields, model: AiUpscaleModel, { image: { picture } }:
   return factor;
 }
 
-/** Nothing until it is finished. */
+/** Undefined until the upscale is finished. */
 function describeUpscale({ prediction, modelId, scaleFactor }: Upscale) {
   const image = prediction.result?.image;
   if (!image) return undefined;

@@ -1,4 +1,4 @@
-// Uploads and AI images: sending, listing, naming, deleting, and their bytes.
+// Uploads and AI images: uploading, listing, renaming, deleting and serving them.
 import sharp from 'sharp';
 import { readPicture } from '../pictures/picture';
 import { OK, Reply, readFields, readForm, type SentForm, type SignedInCall } from '../server/call';
@@ -87,7 +87,7 @@ interface Page<Image> {
   readonly total: number;
 }
 
-/** The part of a list, newest first, that the query asks for. */
+/** The requested page of the images that match the query's search, newest first by default. */
 function listPage<Image extends StoredImage>({ query }: SignedInCall, all: readonly Image[]): Page<Image> {
   const limit = query.clamped('limit', 50, 1, 100);
   const offset = query.clamped('offset', 0, 0);
@@ -132,7 +132,7 @@ function requireImage(account: Account, id: string): StoredImage {
   return image;
 }
 
-/** Exports made from the image go with it. */
+/** Also removes the history entries of exports made from the image. */
 function removeImage({ account, query }: SignedInCall) {
   const { id } = requireImage(account, query.text('id'));
   account.images.remove(id);

@@ -1,4 +1,4 @@
-// The site's pages: only the sign-in has something to do, the others are there to be linked to.
+// The site's pages. Only sign-in and the links in emails work; the others exist because the application links to them.
 
 import { toSiteAddress } from '../server/addresses';
 import { type Call, Reply } from '../server/call';
@@ -80,7 +80,7 @@ function createAccountForm({ accounts }: ServiceState): string {
   return `<form><select name="email" aria-label="Account">${options.join('')}</select><button>Sign in</button></form>`;
 }
 
-/** Stands for the page of a company whose accounts people may use. All accounts here have the same password. */
+/** Replaces the sign-in page of an external provider. All accounts here have the same password. */
 function showProvider(call: Call) {
   const target = toSiteAddress(call, call.query.optionalText('callbackURL') ?? '/');
   if (!target) throw badRequest('"callbackURL" must be an address of this site.');

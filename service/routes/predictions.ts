@@ -1,4 +1,4 @@
-// Tells what has become of jobs and their predictions.
+// Reports the state of jobs and their predictions.
 import { OK, readFields, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { type Route, signedIn } from '../server/routes';
@@ -25,7 +25,7 @@ export const predictionRoutes: readonly Route[] = [
 export const listRunning = ({ state, account }: SignedInCall): Prediction[] =>
   state.jobs.runningOf(account).toReversed();
 
-/** Icon sets and tools have dialogs that follow their own jobs. */
+/** Excludes icon sets and image tools, as their dialogs follow their own jobs. */
 const isPlainGeneration = ({ job }: Prediction): boolean => isPlainJob(job);
 
 export const isPlainJob = ({ order }: Job): boolean =>

@@ -1,4 +1,4 @@
-// Lists AI images together with the jobs that are making more of them; for the icon-set workspace only its sheets.
+// Lists AI images together with running and failed jobs. For the icon-set workspace, lists only its sheets.
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord } from '@/lib/utils/records';
 import { readFields, type SignedInCall } from '../server/call';
@@ -33,7 +33,7 @@ function listResults(call: SignedInCall) {
   };
 }
 
-/** Flags are on unless they say otherwise. */
+/** A flag is on by default, and off only for "false". */
 const isOn = (query: Fields, name: string): boolean => query.optionalText(name) !== 'false';
 
 const describeResult = (image: AiImage, withMeta: boolean) => ({
@@ -47,7 +47,7 @@ const describeResult = (image: AiImage, withMeta: boolean) => ({
   ...(withMeta && image.generationMeta && { generationMeta: image.generationMeta }),
 });
 
-/** A cursor names the last image of the page before, so newer images don't move what follows. */
+/** A cursor identifies the last image of the previous page, so that new images don't shift later pages. */
 function cutPage<Image extends AiImage>(query: Fields, all: readonly Image[]) {
   const limit = query.clamped('limit', 24, 1, 100);
   const cursor = readCursor(query.optionalText('cursor'));
@@ -94,7 +94,7 @@ function describeJobs(call: SignedInCall, isWanted: (job: Job) => boolean) {
 const isFreshFailure = (job: Job): boolean =>
   getJobStatus(job) === 'failed' && job.createdAt > Date.now() - FAILURE_SHOWN_MS;
 
-/** Nothing dismisses a failed sheet: it stays until its place in the set is tried again. */
+/** The icon-set workspace can't dismiss a failed sheet. It stays listed until its place in the set is ordered again. */
 function isOpenFailure(job: Job, jobs: readonly Job[]): boolean {
   const place = getPlace(job);
   const isNewest = !jobs.some((other) => other.createdAt > job.createdAt && getPlace(other) === place);
@@ -108,13 +108,13 @@ function getPlace({ id, order }: Job): string {
 
 // ------------------------------------------------------------------ icon sets
 
-/** `collection` narrows to one set, `batchOffset` to the sheets that begin at one of its icons. */
+/** `collection` selects one set, and `batchOffset` the sheets that start at that icon of the set. */
 function createSpecFilter(query: Fields): (setId: string | undefined, spec: IconSetSpec) => boolean {
   const collection = query.optionalText('collection');
   const offset = query.optionalNumber('batchOffset');
   return (setId, { batch, replacement }) =>
     (collection === undefined || setId === collection) &&
-    // A replacement may begin at the same icon as a sheet.
+    // Excludes replacements, which may start at the same icon as a sheet.
     (offset === undefined || (!replacement && (batch?.offset ?? 0) === offset));
 }
 
@@ -131,7 +131,7 @@ function createSheetJobFilter(query: Fields): (job: Job) => boolean {
 
 const CHECKED_IDS_LIMIT = 80;
 
-/** The application deletes its copies of removed sheets, so an id that is merely unknown isn't among them. */
+/** `removedIds` lists only images that were deleted, not unknown ids, as the application deletes its copies of them. */
 function checkIds({ account: { images }, query }: SignedInCall) {
   const ids = query.texts('checkIds');
   if (ids.length > CHECKED_IDS_LIMIT) throw badRequest(`"checkIds" takes at most ${CHECKED_IDS_LIMIT} ids.`);

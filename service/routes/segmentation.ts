@@ -1,4 +1,4 @@
-// Takes pictures apart into layers, and puts layers together again.
+// Splits images into layers, and stores images composited from layers.
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { readPicture } from '../pictures/picture';
@@ -119,7 +119,7 @@ function readLayerIds(text: string): void {
     const ids: unknown = JSON.parse(text);
     if (Array.isArray(ids) && ids.every((id) => typeof id === 'string')) return;
   } catch {
-    // Said below.
+    // Reported below.
   }
   throw badRequest('"layerIds" must be a JSON list of texts.');
 }

@@ -1,4 +1,4 @@
-// The picture that an image tool is to work on.
+// Finds the source image of an AI tool.
 import type { Fields } from '../server/fields';
 import { badRequest } from '../server/refusal';
 import type { Account } from '../state/accounts';
@@ -7,8 +7,7 @@ import type { StoredImage } from '../state/images';
 export interface ToolSource {
   readonly image: StoredImage;
   /**
-   * What the caller calls the picture. Beside the key of a temporary upload this may be an id of the caller's own, by
-   * which it will ask for the results.
+   * The id by which the client will request the results. For a temporary upload, this may be a local id of the client.
    */
   readonly id: string;
 }
@@ -26,6 +25,6 @@ export function findSource({ images }: Account, id: string | undefined, key: str
 export const readSource = (account: Account, sent: Fields): ToolSource =>
   findSource(account, sent.optionalText('sourceImageId'), sent.optionalText('sourceImageR2Key'));
 
-/** What a result of the picture is called in lists. */
+/** The prompt of a tool that has none: the name of its source image. */
 export const describeSource = (image: StoredImage): string =>
   image.displayName ?? (image.kind === 'ai' ? image.prompt : image.filename.replace(/\.\w+$/, ''));

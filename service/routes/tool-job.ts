@@ -1,4 +1,4 @@
-// Orders one picture made from another.
+// Starts a job that creates one image from another.
 import type { Picture } from '../pictures/picture';
 import type { SignedInCall } from '../server/call';
 import { getImageUrl, type NewAiImage, type StoredImage } from '../state/images';

@@ -1,4 +1,4 @@
-// Addresses on this machine: who may ask, and where a page of the service may lead.
+// Checks addresses: the service accepts requests only from this machine, and its pages link only to it.
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import type { Call } from './call';
 
@@ -7,12 +7,12 @@ export function isLocal(address: string): boolean {
   return hostname === '127.0.0.1' || hostname === 'localhost';
 }
 
-/** A path or address that a caller named, seen from the address it asked; nothing when it leads to another site. */
+/** Resolves a path or address from a request against the host of the request. Null when it leads to another site. */
 export function toSiteAddress({ headers }: Pick<Call, 'headers'>, address: string): URL | null {
   const origin = `http://${headers.host}`;
   if (!URL.canParse(address, origin)) return null;
   const named = new URL(address, origin);
-  // The application knows the public site, for which this one stands.
+  // Clients may use addresses of the public site, which this service replaces.
   const target = named.origin === SERVICE_ORIGIN ? new URL(named.pathname + named.search + named.hash, origin) : named;
   return /^https?:$/.test(target.protocol) && isLocal(target.href) ? target : null;
 }

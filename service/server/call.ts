@@ -1,4 +1,4 @@
-// One request as a route's handler sees it.
+// A request in the form in which a route's handler gets it.
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
 import { isRecord } from '@/lib/utils/records';
@@ -13,11 +13,11 @@ export interface Call {
   readonly method: string;
   readonly path: string;
   readonly query: Fields;
-  /** What stood in the places of the route's path, such as `:id`. */
+  /** The values of the parameters in the route's path, such as `:id`. */
   readonly places: Readonly<Record<string, string>>;
   readonly headers: IncomingHttpHeaders;
   readonly body: Buffer;
-  /** Ends when the client leaves before its answer is complete. */
+  /** Aborts when the client disconnects before the response is complete. */
   readonly signal: AbortSignal;
   readonly session: Session | null;
 }
@@ -27,7 +27,7 @@ export interface SignedInCall extends Call {
   readonly account: Account;
 }
 
-/** What a handler returns when plain JSON with status 200 isn't enough. */
+/** The return value of handlers for which JSON with status 200 isn't enough. */
 export class Reply {
   constructor(
     readonly body: string | Uint8Array | Readable,
@@ -53,7 +53,7 @@ export function readFields({ body }: Call): Fields {
   return new Fields(value);
 }
 
-/** For posts that no other site may make: a form or a plain text could come from anywhere. */
+/** Prevents cross-site request forgery: other sites can post forms and plain text, but not JSON. */
 export function readJsonOnly(call: Call): Fields {
   if (!call.headers['content-type']?.startsWith('application/json')) {
     throw new Refusal(415, 'Only JSON is taken here.');

@@ -1,4 +1,4 @@
-// Reads what callers send: each reader gives the value in its type, or refuses the request by the field's name.
+// Reads the fields of a request in the expected types, or refuses the request with an error that names the field.
 import { isRecord } from '@/lib/utils/records';
 import { badRequest } from './refusal';
 
@@ -21,7 +21,7 @@ export class Fields {
     return this.values[name];
   }
 
-  /** A text with something in it. */
+  /** A text that isn't blank. */
   text(name: string): string {
     const value = this.values[name];
     if (typeof value !== 'string' || value.trim() === '') throw badRequest(`"${name}" is missing.`);
@@ -50,7 +50,7 @@ export class Fields {
     return number;
   }
 
-  /** A whole number, moved into the limits. */
+  /** An integer, clamped to the limits. */
   clamped(name: string, fallback: number, least: number, most = Number.MAX_SAFE_INTEGER): number {
     const value = this.optionalNumber(name) ?? fallback;
     return Math.min(Math.max(Math.trunc(value), least), most);
@@ -60,7 +60,7 @@ export class Fields {
     return this.values[name] === true || this.values[name] === 'true';
   }
 
-  /** Texts, as a JSON list or joined by commas. */
+  /** A list of texts, sent as a JSON array or separated by commas. */
   texts(name: string): string[] {
     const value = this.values[name];
     if (value === undefined || value === null || value === '') return [];

@@ -1,4 +1,4 @@
-// Receives requests, sees to the rules that hold for all of them, and hands them to their route.
+// Receives requests, applies the rules common to all of them, and passes them to their routes.
 import { createHash } from 'node:crypto';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { Readable } from 'node:stream';
@@ -22,14 +22,14 @@ export interface ServerParts {
   readonly routes: readonly Route[];
   readonly interference: Interference;
   readonly log: RequestLog;
-  /** Changes with each reset. */
+  /** Returns a new state after each reset. */
   readonly getState: () => ServiceState;
 }
 
 export function createHttpServer(parts: ServerParts): Server {
   return createServer((request, response) => {
     answer(parts, request, response).catch((error: unknown) => {
-      // The client has left, or nothing sensible can follow what was sent already.
+      // Either the client has disconnected, or part of the response was already sent, so no error can be sent.
       if (!response.headersSent && !response.destroyed) console.error(error);
       response.destroy();
     });
@@ -49,7 +49,7 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     await interference.wait(method, url.pathname);
     const planned = interference.answer(method, url.pathname);
     const ask = () => handle(parts, request, response, { method, url, body });
-    if (planned?.afterEffect) await ask().catch(() => {}); // a refusal gets lost, too
+    if (planned?.afterEffect) await ask().catch(() => {}); // the client must not see a refusal, either
     if (planned?.reply === 'cut') {
       request.socket.destroy();
       return;
@@ -61,7 +61,7 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
   await send(response, reply);
 }
 
-/** Only programs of this machine may ask, and no web site through the user's browser. */
+/** Accepts requests only from this machine, and none from other web sites in the user's browser. */
 export function checkCaller({ headers }: IncomingMessage): void {
   const origin = headers.origin;
   if (isLocal(`http://${headers.host}`) && (origin === undefined || isLocal(origin))) return;
@@ -78,7 +78,7 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
   let size = 0;
   for await (const part of request) {
     size += part.length;
-    // The rest is read and dropped, as a client that is still sending wouldn't see the answer.
+    // Reads and discards the rest, as a client that is still sending wouldn't see the response.
     if (size <= BODY_LIMIT) parts.push(part);
   }
   if (size > BODY_LIMIT) throw new Refusal(413, 'The request is too large.');
@@ -140,7 +140,7 @@ export function findSession(state: ServiceState, cookies: string | undefined): S
   return state.sessions.find(token) ?? null;
 }
 
-/** Nothing for guests, and for those who were signed out from elsewhere. */
+/** Undefined for guests, and for users whose device was revoked. */
 export const findAccount = ({ accounts, sessions }: ServiceState, session: Session | null): Account | undefined =>
   session && !sessions.isRevoked(session) ? accounts.get(session.accountId) : undefined;
 

@@ -1,17 +1,17 @@
-// Makes the service misbehave on request: other answers, slow ones, none at all.
+// Simulates failures of the service: other responses, delays, and cut connections.
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Reply } from './call';
 
 export interface PlannedAnswer {
   readonly path: string;
   readonly method?: string;
-  /** 0 cuts the connection. */
+  /** The HTTP status, or 0 to cut the connection. */
   readonly status: number;
-  /** A text is sent as it stands, all else as JSON. */
+  /** A text is sent as plain text, any other value as JSON. */
   readonly body?: unknown;
   readonly headers?: Readonly<Record<string, string>>;
   readonly times?: number;
-  /** The request is done as always, and only its answer gets lost on the way: this one comes instead. */
+  /** The request takes effect as usual, and only its response is replaced by this one. */
   readonly afterEffect?: boolean;
 }
 
@@ -54,7 +54,6 @@ export class Interference {
     if (delay) await sleep(delay.ms);
   }
 
-  /** The answer that was planned for this request. */
   answer(method: string, path: string): OtherAnswer | null {
     const planned = take(this.answers, (item) => item.path === path && (item.method ?? method) === method);
     if (!planned) return null;

@@ -1,4 +1,4 @@
-// Pushes what becomes of predictions to the sockets that follow them.
+// Pushes the state of predictions to the sockets that subscribe to them.
 import type { IncomingMessage, Server } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
@@ -21,7 +21,7 @@ interface Connection {
   readonly account: Account;
   readonly session: Session;
   readonly followed: Set<string>;
-  /** A connection that died without a word: it stays open and says nothing more. */
+  /** Simulates a dead connection, which stays open but sends nothing. */
   isSilent: boolean;
 }
 
@@ -49,7 +49,7 @@ export class JobSockets {
     });
   }
 
-  /** Connects the sockets with the jobs and sessions of a new state. */
+  /** Subscribes to the jobs and sessions of a new state. */
   follow({ jobs, sessions }: ServiceState): void {
     jobs.onChange((prediction) => this.announce(prediction));
     sessions.onEnd((session) => {

@@ -1,9 +1,9 @@
-// What the service says when it won't do as asked. Handlers throw it; nothing may have changed by then.
+// The errors by which handlers refuse a request. They must be thrown before anything has changed.
 
 export class Refusal extends Error {
   constructor(
     readonly status: number,
-    /** For the user; also stands where a caller looks for the error's name, unless `fields` has one. */
+    /** Shown to the user. Also sent as `error`, unless `fields` has an `error` of its own. */
     message: string,
     readonly fields: Readonly<Record<string, unknown>> = {},
     readonly headers: Readonly<Record<string, string>> = {},

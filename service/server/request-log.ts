@@ -1,4 +1,4 @@
-// What came in, for tests to look at. Cookies, passwords and credentials are left out.
+// Records requests for tests, without cookies, passwords and credentials.
 import type { IncomingHttpHeaders } from 'node:http';
 import { isRecord } from '@/lib/utils/records';
 
@@ -7,7 +7,7 @@ export interface LoggedRequest {
   readonly path: string;
   readonly query: Readonly<Record<string, string>>;
   readonly headers: Readonly<Record<string, string>>;
-  /** Only of JSON requests. */
+  /** Set for JSON requests only. */
   readonly body?: unknown;
 }
 

@@ -1,4 +1,4 @@
-// The table of what the service answers. An area's file lists its rows with the functions below.
+// Functions with which the files in `service/routes` define the service's routes.
 import type { Call, SignedInCall } from './call';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
@@ -16,14 +16,14 @@ export interface OpenRoute extends RouteBase {
 
 export interface AccountRoute extends RouteBase {
   readonly isOpen: false;
-  /** Refused to versions of the application below the minimum. */
+  /** Versions of the application below the minimum are refused. */
   readonly isPaid: boolean;
   readonly answer: (call: SignedInCall) => unknown;
 }
 
 export type Route = OpenRoute | AccountRoute;
 
-/** `:name` in a path stands for one part of it, `*name` for all that follows. */
+/** In a path, `:name` matches one segment, and `*name` everything that follows. */
 function toPattern(path: string): RegExp {
   const source = path
     .replace(/[.]/g, '\\.')
@@ -32,7 +32,7 @@ function toPattern(path: string): RegExp {
   return new RegExp(`^${source}$`);
 }
 
-/** Guests may ask. */
+/** A route that guests may use, too. */
 export const open = (method: Method, path: string, answer: OpenRoute['answer']): Route => ({
   method,
   path,

@@ -1,10 +1,10 @@
-// Tells applications below the minimum version apart, by the name they give themselves.
+// Refuses versions of the application below the minimum, which the user agent names.
 import type { IncomingHttpHeaders } from 'node:http';
 import { requiresDesktopUpgrade } from '@/lib/desktop/compatibility';
 import type { VersionPolicy } from '../state/service-state';
 import { Refusal } from './refusal';
 
-/** Browsers have no version of the application, and are never too old. */
+/** Browsers are never refused, as their user agent names no version of the application. */
 export function checkVersion({ minimumVersion }: VersionPolicy, headers: IncomingHttpHeaders): void {
   const version = /GlimbraDesktop\/(\S+)/.exec(headers['user-agent'] ?? '')?.[1];
   if (!minimumVersion || !version || !requiresDesktopUpgrade(version, minimumVersion)) return;

@@ -33,7 +33,7 @@ export interface Account {
   readonly preferences: Map<string, string>;
   readonly aiSettings: AiSettings;
   readonly invitations: Invitations;
-  /** The ids that callers know them by, by the browser's. */
+  /** Maps the browser's credential ids to the ids that the service shows to clients. */
   readonly passkeys: Map<string, string>;
   verificationSentAt: number;
   readonly conversations: Map<string, Conversation>;
@@ -42,13 +42,13 @@ export interface Account {
   readonly segmentSets: SegmentSets;
   /** Oldest first. */
   readonly upscales: Upscale[];
-  /** The answers to paid orders, by the id that the caller gave its request. */
+  /** The responses to paid orders, by the `requestId` of the order. */
   readonly answeredRequests: Map<string, PaidAnswer>;
-  /** Icon sets that a sheet was ever ordered for. */
+  /** The ids of all icon sets for which a sheet was ever ordered. */
   readonly knownSets: Set<string>;
 }
 
-/** It names the job, unless none was needed. */
+/** The response to a paid order. Has no `jobId` when an existing result was returned. */
 export interface PaidAnswer {
   readonly creditsRemaining: number;
   readonly jobId?: string;

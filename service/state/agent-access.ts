@@ -1,4 +1,4 @@
-// Who may talk to the agent, and how often in a day.
+// The tokens that grant access to the agent, and the daily limit of interactions.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { DAY_MS } from './clock';
 
@@ -24,7 +24,7 @@ export class AgentTokens {
   }
 }
 
-/** Counts the interactions of a day, which ends at midnight in UTC. */
+/** Counts interactions per day. Days end at midnight UTC. */
 export class DailyInteractions {
   private day = 0;
   private count = 0;

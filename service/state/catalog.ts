@@ -1,4 +1,4 @@
-// The models on offer, with the prices of this run.
+// The available AI models. Tests can change their prices.
 
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import type { AiModelCatalog, AiModelEntry, AiModelKind } from '@/lib/ai/model-types';
@@ -10,7 +10,7 @@ const KINDS = ['generation', 'edit', 'vectorize', 'segmentation', 'upscale'] as 
 export class Catalog {
   models: Required<AiModelCatalog> = getBuiltInAiModelCatalog();
 
-  /** The model that was asked for, or the default of its kind. */
+  /** The requested model, or the default of its kind. */
   choose<Kind extends AiModelKind>(kind: Kind, asked: string | undefined): AiModelEntry<Kind> {
     const id = asked ?? this.models.defaults[kind];
     const lists: { readonly [Name in AiModelKind]: readonly AiModelEntry<Name>[] } = this.models;

@@ -1,4 +1,4 @@
-// Purchases on the service's page, and the tokens by which the application sends its user there.
+// Purchases on the service's page, and the handoff tokens with which the application sends its user there.
 import { calculateCreditPackageBonus } from '@/lib/billing/credit-packages';
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Account } from './accounts';
@@ -37,10 +37,10 @@ export interface Checkout {
   readonly id: string;
   readonly account: Account;
   readonly kind: CheckoutKind;
-  /** The page that shows the checkout pays with it. */
+  /** The secret with which the checkout's page authorises the payment. */
   readonly pageKey: string;
   outcome: 'open' | 'paid' | 'cancelled';
-  /** Hundredths of a credit, once it is paid. */
+  /** The purchased credits in hundredths. Zero until the checkout is paid. */
   amount: number;
 }
 
@@ -65,7 +65,7 @@ export class Checkouts {
     return token;
   }
 
-  /** A token works once. */
+  /** Looks up a handoff token, which works only once. */
   takeHandoff(token: string): Handoff | undefined {
     const handoff = this.handoffs.get(token);
     this.handoffs.delete(token);
@@ -84,7 +84,7 @@ export class Checkouts {
     return this.byId.get(id);
   }
 
-  /** Each checkout ends once, however often the button is pressed. */
+  /** Ignores checkouts that have already ended, as the user may press the button again. */
   end(checkout: Checkout, outcome: 'paid' | 'cancelled', packageId: string): void {
     if (checkout.outcome !== 'open') return;
     checkout.outcome = outcome;

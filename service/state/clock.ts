@@ -1,4 +1,4 @@
-/** Moments never repeat, so that what was made later also sorts as newer. */
+/** Timestamps are unique and ascending, so that records sort in the order of their creation. */
 let lastMoment = 0;
 
 export function nextMoment(): number {
@@ -8,7 +8,7 @@ export function nextMoment(): number {
 
 export const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** The one form in which times are sent. */
+/** The format of all times in responses. */
 export const toTime = (moment: number): string => new Date(moment).toISOString();
 
 export const toTimeOrNull = (moment: number | null): string | null => (moment === null ? null : toTime(moment));

@@ -1,4 +1,4 @@
-// The agent's conversations: what was said, which tools were called, and the images that came of it.
+// The agent's conversations, with their messages, tool calls and images.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { nextMoment } from './clock';
 import type { ImageLibrary, StoredImage } from './images';
@@ -22,7 +22,7 @@ export interface Message {
   readonly createdAt: number;
   readonly toolCalls?: readonly ToolCall[];
   readonly toolResults?: readonly ToolResult[];
-  /** Ids of the images that the message speaks of. */
+  /** Ids of the images that the message refers to. */
   readonly referenceImageIds?: readonly string[];
 }
 
@@ -31,7 +31,7 @@ export interface Iteration {
   readonly iterationIndex: number;
   readonly editPrompt: string | null;
   readonly createdAt: number;
-  /** What makes its images, or the images themselves. */
+  /** The job that creates the images, or the ids of existing images. */
   readonly content: Job | readonly string[];
 }
 
@@ -55,7 +55,7 @@ export class Conversation {
   updatedAt: number;
   readonly messages: Message[] = [];
   readonly groups: MaterialGroup[] = [];
-  /** Answers of the service's own tools, by call: a repeated call starts nothing new. */
+  /** Results of the service's own tools, by call id, so that a repeated call starts nothing new. */
   readonly toolAnswers = new Map<string, object>();
 
   constructor(
@@ -71,7 +71,7 @@ export class Conversation {
     this.messages.push({ ...message, id: createUniqueId(), createdAt: this.updatedAt });
   }
 
-  /** Calls that nobody has answered yet. */
+  /** Tool calls without a result. */
   openCalls(): ToolCall[] {
     const answered = new Set(
       this.messages.flatMap(({ toolResults = [] }) => toolResults.map(({ toolCallId }) => toolCallId)),
@@ -106,7 +106,7 @@ export class Conversation {
     return iteration;
   }
 
-  /** All images that can be spoken of, in the order in which they came. */
+  /** All images of the conversation, in the order of groups and their iterations. */
   placedImages(library: ImageLibrary): PlacedImage[] {
     return this.groups.flatMap((group) =>
       group.iterations.flatMap((iteration) => placeImages(library, group, iteration)),
@@ -117,7 +117,7 @@ export class Conversation {
 export const isIterationRunning = ({ content }: Iteration): boolean =>
   'predictions' in content && content.predictions.some(isRunning);
 
-/** None while the iteration is running; deleted images are left out. */
+/** The images of an iteration, without deleted ones. Empty while the iteration is running. */
 export function placeImages(library: ImageLibrary, group: MaterialGroup, iteration: Iteration): PlacedImage[] {
   if (isIterationRunning(iteration)) return [];
   const { content, iterationIndex } = iteration;

@@ -1,23 +1,23 @@
-// Pictures that were edited again and again: the source is number 0, each edit has the next number.
+// Groups an image with all its edits. The source image is number 0, and each edit gets the next number.
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { StoredImage } from './images';
 
 interface EditSet {
   readonly id: string;
-  /** Numbers of failed and deleted edits aren't used again. */
+  /** Numbers of failed and deleted edits aren't reused. */
   lastNumber: number;
 }
 
 export class EditSets {
   private readonly byId = new Map<string, EditSet>();
-  /** Sets of sources that the service knows only by the id that it was told. */
+  /** Sets by the client's local id of their source, for sources that were uploaded temporarily. */
   private readonly byForeignId = new Map<string, EditSet>();
 
   get(id: string): EditSet | undefined {
     return this.byId.get(id);
   }
 
-  /** The set that a source is in already, or a new one that begins with it. */
+  /** Returns the set that contains the source, or creates one. */
   findOrCreate(source: StoredImage, foreignId: string | undefined): EditSet {
     const known = this.byId.get(source.editSetId ?? '') ?? this.byForeignId.get(foreignId ?? '');
     if (known) return known;

@@ -1,4 +1,4 @@
-// What a result remembers of its request. Callers compare it as text: fields are complete and in this order.
+// What an image keeps of its request. Clients compare it as text, so all fields must be present, in this order.
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { filledText, filledTextOrNull, isRecord } from '@/lib/utils/records';
 
@@ -25,7 +25,7 @@ export function createGenerationMeta(
   };
 }
 
-/** Of an image that was made elsewhere; nothing when it can't be right. */
+/** Parses the metadata of an uploaded AI image. Null when it is invalid. */
 export function parseGenerationMeta(text: string): GenerationMeta | null {
   try {
     const value: unknown = JSON.parse(text);

@@ -1,4 +1,4 @@
-// Past exports of one account, as the editor sent them.
+// An account's past exports.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { nextMoment } from './clock';
 
@@ -9,7 +9,7 @@ export interface HistoryEntry {
   displayName: string;
   readonly sourceImageId: string | null;
   readonly aiGeneratedImageId: string | null;
-  /** Preview, presets, sizes and style: kept and given back as they came. */
+  /** Preview, presets, sizes and style, returned exactly as they were sent. */
   readonly content: Readonly<Record<string, unknown>>;
 }
 
@@ -25,7 +25,7 @@ export class HistoryBook {
     return this.entries.find((entry) => entry.id === id);
   }
 
-  /** An export that is known already stays as it is: editor and sync may both send it. */
+  /** Adds an export. A known `exportId` changes nothing, as the editor and the sync may both send the same export. */
   add(
     entry: Omit<HistoryEntry, 'id' | 'createdAt'> & { readonly id?: string; readonly createdAt?: number },
   ): HistoryEntry {

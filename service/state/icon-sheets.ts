@@ -1,4 +1,4 @@
-// Icon sheets are AI images that carry the spec of their icons. Sheets with one batch id make up a set.
+// Icon sheets are AI images whose metadata contains the spec of their icons. Sheets with the same batch id form a set.
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { AiImage, ImageLibrary } from './images';
@@ -9,7 +9,7 @@ export interface IconSheet extends AiImage {
 
 export const isIconSheet = (image: AiImage): image is IconSheet => image.generationMeta?.iconSet !== undefined;
 
-/** A sheet without a batch is a set of its own. */
+/** A sheet without a batch forms a set of its own. */
 export const getSetId = ({ id, generationMeta }: IconSheet): string => generationMeta.iconSet.batch?.id ?? id;
 
 export const listSheets = (images: ImageLibrary): IconSheet[] => images.aiImages().filter(isIconSheet);
@@ -18,8 +18,8 @@ export const findSetSheets = (images: ImageLibrary, setId: string): IconSheet[] 
   listSheets(images).filter((sheet) => getSetId(sheet) === setId);
 
 /**
- * A revision sends its new icons only. With its first sheet, the sheets that stay are copied into the new set, or the
- * new version would show the new icons alone.
+ * Copies the unchanged sheets into a revised set. A revision orders only its new icons, so the new set would otherwise
+ * lack all others.
  */
 export function copyRevisedSheets(images: ImageLibrary, { revision, batch }: IconSetSpec): void {
   if (!revision || revision.kind === 'all' || !batch) return;
@@ -27,8 +27,8 @@ export function copyRevisedSheets(images: ImageLibrary, { revision, batch }: Ico
   if (!source) return;
   const left = revision.kind === 'batch' ? source.id : null;
   const copies = new Map<string, string>();
-  // Oldest first: the newer of two drawings of one icon stays the newer one, and a sheet comes before what replaces
-  // parts of it.
+  // Copies the oldest sheets first, so that of two versions of an icon the newer one stays newer, and a sheet precedes
+  // the replacements of its icons.
   for (const sheet of findCurrentSheets(images, getSetId(source)).toReversed()) {
     const { iconSet } = sheet.generationMeta;
     const replacedId = iconSet.replacement?.sourceId;
@@ -58,7 +58,7 @@ export function copyRevisedSheets(images: ImageLibrary, { revision, batch }: Ico
   }
 }
 
-/** Newest first, without sheets that were drawn anew as a whole. */
+/** The set's sheets, newest first, without those that a newer sheet replaces completely. */
 function findCurrentSheets(images: ImageLibrary, setId: string): IconSheet[] {
   const offsets = new Set<number>();
   return findSetSheets(images, setId).filter(({ generationMeta: { iconSet } }) => {

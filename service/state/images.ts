@@ -1,4 +1,4 @@
-// The pictures of one account: uploads, AI images, and temporary ones that no list shows.
+// An account's images: uploads, AI images, and temporary uploads, which no list contains.
 import { createHash } from 'node:crypto';
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Picture } from '../pictures/picture';
@@ -61,7 +61,7 @@ export interface NewAiImage extends NewImageBase {
 
 export class ImageLibrary {
   private readonly images = new Map<string, StoredImage>();
-  /** Ids of deleted images, so that copies elsewhere can follow. */
+  /** Ids of deleted images, so that clients can delete their copies. */
   readonly removedIds = new Set<string>();
 
   addUpload({ kind, filename, ...image }: NewUpload): UploadedImage {
@@ -108,7 +108,7 @@ export class ImageLibrary {
     return this.list().filter((image) => image.kind === 'ai');
   }
 
-  /** From the source on, which may be a temporary image. */
+  /** The images of an edit set in order, starting with the source, which may be a temporary image. */
   inEditSet(editSetId: string): StoredImage[] {
     return [...this.images.values()]
       .filter((image) => image.editSetId === editSetId)
@@ -138,7 +138,7 @@ function createBase(prefix: string, { id, picture, displayName, createdAt, editS
   };
 }
 
-/** Images with the same moment stand in the order of their ids. */
+/** Sorts the newest first, and images of the same time by id. */
 export function byNewest(a: { id: string; createdAt: number }, b: { id: string; createdAt: number }): number {
   return b.createdAt - a.createdAt || (a.id < b.id ? -1 : Number(a.id > b.id));
 }
@@ -151,7 +151,7 @@ const ENDINGS: Readonly<Record<string, string>> = {
   'image/avif': 'avif',
 };
 
-/** Where the bytes are served. Pages know an SVG by this folder or by the ending. */
+/** The path that serves the image. Pages recognise an SVG by this folder or by the extension. */
 export function getImageUrl({ id, picture }: Pick<StoredImage, 'id' | 'picture'>): string {
   if (picture.mimeType === 'image/svg+xml') return `/api/static/image/ai-vectorized/${id}.svg`;
   return `/api/static/image/${id}.${ENDINGS[picture.mimeType] ?? 'png'}`;

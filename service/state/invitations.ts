@@ -1,10 +1,10 @@
-// Codes by which the account's owner lets others sign up.
+// An account's invitation codes, with which other people can sign up.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { conflict, notFound, Refusal } from '../server/refusal';
 import { nextMoment } from './clock';
 
 const QUOTA = 5;
-/** What accounts without a quota are told that they have left. */
+/** The remaining number reported to accounts without a quota. */
 const UNLIMITED = 1000;
 
 export interface Invitation {
@@ -12,7 +12,7 @@ export interface Invitation {
   readonly code: string;
   status: 'active' | 'used' | 'expired' | 'revoked';
   readonly isReusable: boolean;
-  /** Null: no limit. */
+  /** Null for an unlimited number. */
   readonly maxUses: number | null;
   usesCount: number;
   readonly createdAt: number;

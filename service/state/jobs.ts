@@ -1,4 +1,4 @@
-// AI jobs: one prediction for each picture, each with a life of its own.
+// AI jobs. A job has one prediction for each image, and each prediction ends independently.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { nextMoment } from './clock';
 import type { GenerationMeta } from './generation-meta';
@@ -8,7 +8,7 @@ export type JobType = 'generation' | 'edit' | 'vectorize' | 'segment' | 'upscale
 export type PredictionEnd = 'completed' | 'failed' | 'censored';
 export type PredictionStatus = 'pending' | 'processing' | PredictionEnd;
 
-/** What a prediction gave: an image, or the id of a set of layers. */
+/** The result of a prediction: an image, or only the id of a set of layers. */
 export interface JobResult {
   readonly imageId: string;
   readonly image?: { readonly id: string; readonly url: string };
@@ -17,7 +17,7 @@ export interface JobResult {
 export interface Prediction {
   readonly id: string;
   readonly job: Job;
-  /** Its place among the job's predictions. */
+  /** Its index among the job's predictions. */
   readonly gridPosition: number;
   readonly createdAt: number;
   status: PredictionStatus;
@@ -25,7 +25,7 @@ export interface Prediction {
   lastError: string | null;
 }
 
-/** An account, as far as jobs know it. */
+/** The part of an account that jobs use. */
 export interface JobOwner {
   readonly wallet: Wallet;
 }
@@ -36,15 +36,15 @@ export interface JobOrder {
   readonly prompt: string;
   readonly model: string;
   readonly count: number;
-  /** For the whole job. */
+  /** The total for the whole job. */
   readonly price: number;
   readonly description: string;
   readonly generationMeta?: GenerationMeta;
-  /** Draws the picture of one prediction, and gives the function that stores it. */
+  /** Draws the image of one prediction. Resolves to a function that stores the image. */
   readonly work: (index: number, job: Job) => Promise<() => JobResult>;
 }
 
-/** Where the agent's page puts the results. */
+/** The place in a conversation at which the agent's page shows the results. */
 export interface AgentPlacement {
   readonly conversationId: string;
   readonly toolCallId: string;
@@ -88,13 +88,13 @@ export class Jobs {
   private readonly timers = new Set<NodeJS.Timeout>();
   private readonly listeners = new Set<(prediction: Prediction) => void>();
   private readonly ending = new Set<Prediction>();
-  /** Done but for the word that lets them end. */
+  /** Predictions that are due to end once jobs are no longer held. */
   private readonly held = new Set<Prediction>();
   private isHolding = false;
 
   constructor(private readonly jobMs: number) {}
 
-  /** Takes the price and starts; the caller has made sure that the balance covers it. */
+  /** Charges the price and starts the job. Callers must have checked the balance. */
   start(order: JobOrder): Job {
     const predictions: Prediction[] = [];
     const job: Job = {
@@ -220,7 +220,7 @@ export class Jobs {
   }
 }
 
-/** By hand, a mark in the prompt makes it go wrong. */
+/** "#fail" or "#block" in a prompt makes the job fail, for tests and for manual use. */
 function getPlannedEnd({ job }: Prediction): PredictionEnd {
   if (/#fail\b/.test(job.order.prompt)) return 'failed';
   return /#block\b/.test(job.order.prompt) ? 'censored' : 'completed';

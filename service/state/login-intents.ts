@@ -1,4 +1,4 @@
-// Sign-ins of the application that a browser page is to complete.
+// The application's sign-ins that the user completes on a page in the browser.
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Account } from './accounts';
 import { nextMoment } from './clock';
@@ -8,7 +8,7 @@ const INTENT_LIFE_MS = 15 * 60 * 1000;
 export interface LoginIntent {
   readonly id: string;
   readonly nonce: string;
-  /** Only the browser page has it; only the application has the nonce. */
+  /** The secret of the browser's page, which gets it from the application. The nonce stays with the application. */
   readonly browserToken: string;
   readonly expiresAt: number;
   status: 'pending' | 'completed' | 'canceled' | 'registered';
@@ -17,7 +17,7 @@ export interface LoginIntent {
 
 export class LoginIntents {
   private readonly byId = new Map<string, LoginIntent>();
-  /** Signs in with the next intent, as none was open when it was asked for. */
+  /** Completes the next intent. Set when a test signs in before any intent is open. */
   private waitingAccount: Account | null = null;
 
   open(): LoginIntent {
@@ -35,7 +35,7 @@ export class LoginIntents {
     return intent;
   }
 
-  /** Nothing when it is unknown or over. */
+  /** Undefined when the intent is unknown or has expired. */
   find(id: string): LoginIntent | undefined {
     const intent = this.byId.get(id);
     return intent && intent.expiresAt > Date.now() ? intent : undefined;
@@ -57,7 +57,7 @@ export class LoginIntents {
     else this.waitingAccount = account;
   }
 
-  /** A deleted account answers no later sign-in. */
+  /** Prevents a deleted account from completing a later sign-in. */
   forget(account: Account): void {
     if (this.waitingAccount === account) this.waitingAccount = null;
   }

@@ -1,4 +1,4 @@
-// Links that the service would send by mail. Opening one does what it was sent for.
+// Records the emails that the service would send, and executes the actions of their links.
 import { createUniqueId } from '@/lib/utils/random-token';
 
 export interface Mail {
@@ -23,7 +23,7 @@ export class Outbox {
     this.print(`Mail to ${mail.email}: ${mail.subject}\n${mail.url}`);
   }
 
-  /** The text that stands for the action in a link's address. It works once. */
+  /** Returns the token that identifies the link in its URL. It works once. */
   createLink(link: PendingLink): string {
     const token = createUniqueId();
     this.links.set(token, link);

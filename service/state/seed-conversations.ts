@@ -1,4 +1,4 @@
-// Two conversations with the agent: a long one, and one with images that were drawn and changed.
+// Adds two conversations with the agent: a long one, and one with generated and edited images.
 import type { Account } from './accounts';
 import { Conversation, type MaterialGroup } from './conversations';
 

@@ -1,4 +1,4 @@
-// Draws what the accounts hold from the start. Ids and times are fixed: copies elsewhere stay right after a restart.
+// Draws the initial images of the accounts. Ids and times are fixed, so that synced copies still match after a restart.
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { type IconSetSpec, sliceIconSetSheetSpec } from '@/lib/icon-set/icon-set-spec';
 import { drawGeneration, type GenerationSubject } from '../pictures/generation';
@@ -19,7 +19,7 @@ const HOUR_MS = 60 * 60 * 1000;
 
 const drawings = new Map<string, Promise<Picture>>();
 
-/** Pictures outlive a reset, which would have them drawn again. */
+/** Caches the drawings, so that a reset needn't draw them again. */
 function drawOnce<Subject>(subject: Subject, draw: (subject: Subject) => Promise<Picture>): Promise<Picture> {
   const key = JSON.stringify(subject);
   const drawing = drawings.get(key) ?? draw(subject);
@@ -65,7 +65,7 @@ export async function addAiImages(account: Account, count: number): Promise<void
   }
 }
 
-/** A set of two sheets, one of vectors, and an animated icon. */
+/** A set of two sheets, a set of vector icons, and an animated icon. */
 const ICON_SETS: readonly { readonly id: string; readonly spec: IconSetSpec }[] = [
   {
     id: 'set_essentials',
@@ -124,7 +124,7 @@ export async function addHistory(account: Account, count: number): Promise<void>
     Array.from({ length: count }, (_, index) => drawSeed(subjectOf(index), index, PREVIEW_SIDE)),
   );
   for (const [index, preview] of previews.entries()) {
-    // Every third was made from an AI image.
+    // Every third export has an AI image as its source.
     const isAi = index % 3 === 0;
     const prefix = prefixOf(account);
     account.history.add({

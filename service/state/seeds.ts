@@ -1,4 +1,4 @@
-// The accounts that exist from the start, and what they hold.
+// The initial accounts and their content.
 import type { Account, Accounts, NewAccount } from './accounts';
 import { DAY_MS } from './clock';
 import { addConversations } from './seed-conversations';
@@ -8,7 +8,7 @@ export const SEED_PASSWORD = 'Password1';
 
 const FIRST_DAY = Date.UTC(2026, 0, 1, 9);
 
-/** Ids are fixed, so that an application stays signed in when the service starts anew. */
+/** Ids are fixed, so that applications stay signed in when the service restarts. */
 const ACCOUNTS: readonly Omit<NewAccount, 'password'>[] = [
   {
     id: 'user_pro',
@@ -50,7 +50,7 @@ export async function fillSeedAccount(account: Account): Promise<void> {
   }
 }
 
-/** What happens to an account's credits, again and again, newest last. */
+/** A repeating sequence of credit transactions, oldest first. */
 const MOVEMENTS = [
   ['topup', 'Top-up: 50 credits', 5000],
   ['usage', 'Image generation with GPT Image', -400],

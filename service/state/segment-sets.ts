@@ -1,4 +1,4 @@
-// Pictures taken apart into layers.
+// Images that were split into layers.
 import type { StoredImage } from './images';
 import type { Job } from './jobs';
 
@@ -11,7 +11,7 @@ export interface SegmentLayer {
 
 export interface SegmentSet {
   readonly id: string;
-  /** As the caller names the picture. */
+  /** The id by which the client refers to the source image. */
   readonly sourceId: string;
   readonly numLayers: number;
   readonly job: Job;
@@ -29,7 +29,7 @@ export class SegmentSets {
     return this.sets.find((set) => set.id === id);
   }
 
-  /** The newest that is done, else the newest. */
+  /** The newest finished set, or else the newest one. */
   findBySource(sourceId: string): SegmentSet | undefined {
     const found = this.sets.filter((set) => set.sourceId === sourceId);
     return found.findLast(({ layers }) => layers.length > 0) ?? found.at(-1);

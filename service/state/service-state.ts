@@ -1,4 +1,4 @@
-// All that the service remembers. It is made anew at each start, and by a reset.
+// The service's accounts, sessions, jobs and other data. They are created anew at each start and by each reset.
 import { type Account, Accounts } from './accounts';
 import { AgentTokens } from './agent-access';
 import { Catalog } from './catalog';
@@ -10,19 +10,19 @@ import { addSeedAccounts, fillSeedAccount } from './seeds';
 import { Sessions } from './sessions';
 
 export interface ServiceOptions {
-  /** How long a picture takes. */
+  /** The duration of a job in milliseconds. */
   readonly jobMs: number;
   /** Folder of the update feed. */
   readonly feed: string | null;
   /** Folder of the model files. */
   readonly models: string | null;
-  /** Takes the mails that would have been sent. */
+  /** Prints the emails that the service would send. */
   readonly print: (text: string) => void;
 }
 
 export interface VersionPolicy {
   readonly minimumVersion: string | null;
-  /** Without it the application learns of the minimum only when it is refused. */
+  /** When false, the application learns of the minimum only from a refused request. */
   readonly isAnnounced: boolean;
 }
 
@@ -34,7 +34,7 @@ export class ServiceState {
   readonly checkouts = new Checkouts();
   readonly outbox: Outbox;
   readonly agentTokens = new AgentTokens();
-  /** Open questions to passkeys: null to sign in, else for the account that adds one. */
+  /** Pending passkey challenges. The value is the account that adds a passkey, or null for a sign-in. */
   readonly passkeyChallenges = new Map<string, Account | null>();
   readonly jobs: Jobs;
   versionPolicy: VersionPolicy = { minimumVersion: null, isAnnounced: true };
@@ -51,7 +51,7 @@ export class ServiceState {
     this.lastSignedIn = account;
   }
 
-  /** The account that a test or a developer means. */
+  /** The account with this email address. By default, the one that signed in last. */
   getNamedAccount(email?: string): Account {
     const account =
       email === undefined ? (this.lastSignedIn ?? this.accounts.list()[0]) : this.accounts.findByEmail(email);
@@ -59,7 +59,7 @@ export class ServiceState {
     throw new Error(`There is no account "${email}".`);
   }
 
-  /** Draws what the account holds, when it is first used. */
+  /** Creates an account's initial content on its first use. */
   prepare(account: Account): Promise<void> {
     const filling = this.filled.get(account) ?? fillSeedAccount(account);
     this.filled.set(account, filling);

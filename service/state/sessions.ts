@@ -1,4 +1,4 @@
-// Who is signed in: browser and device sessions, the devices, and their credentials.
+// The sessions of browsers and devices, and the devices with their credentials.
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Account } from './accounts';
 import { DAY_MS, nextMoment } from './clock';
@@ -21,7 +21,7 @@ export interface Session {
   readonly id: string;
   readonly token: string;
   readonly accountId: string;
-  /** Null for a browser. */
+  /** Null for a session in a browser. */
   readonly deviceId: string | null;
   readonly userAgent: string | null;
   readonly createdAt: number;
@@ -54,7 +54,7 @@ export class Sessions {
     return session;
   }
 
-  /** Also finds sessions of revoked devices: their callers are to hear of it. */
+  /** Also finds sessions of revoked devices, so that their requests can be refused with the reason. */
   find(token: string | undefined): Session | undefined {
     const session = token === undefined ? undefined : this.byToken.get(token);
     return session && session.expiresAt > Date.now() ? session : undefined;
@@ -74,12 +74,12 @@ export class Sessions {
     this.tellEnded(session);
   }
 
-  /** Ends the sessions of an account, those of its devices included. */
+  /** Ends all sessions of an account, including those of its devices. */
   endAll({ id }: Account): void {
     for (const session of this.byToken.values()) if (session.accountId === id) this.end(session);
   }
 
-  /** Leaves only the device or browser that asks. */
+  /** Revokes all devices of an account and ends its browser sessions, except for the requesting device or browser. */
   endOthers(account: Account, asking: Session): void {
     for (const device of this.devicesOf(account)) if (device.id !== asking.deviceId) this.revokeDevice(device);
     for (const session of this.byToken.values()) {
@@ -103,7 +103,7 @@ export class Sessions {
     return this.keepDevice({ id, accountId: account.id, name, platform, credential: createCredential(account, id) });
   }
 
-  /** Last used first. */
+  /** The most recently used first. */
   devicesOf({ id }: Account): Device[] {
     return [...this.devicesById.values()]
       .filter(({ accountId }) => accountId === id)
@@ -115,8 +115,8 @@ export class Sessions {
   }
 
   /**
-   * The device that a credential belongs to, with a new lease. A credential from before a restart still names its
-   * account, and its device is taken in again.
+   * Renews a device's credential and returns the device. When the service has restarted since, the device is restored
+   * from the account that its credential names.
    */
   renewDevice(deviceId: string, credential: string): Device | null {
     const known = this.devicesById.get(deviceId);
@@ -134,7 +134,7 @@ export class Sessions {
   revokeDevice(device: Device): void {
     device.status = 'revoked';
     for (const session of this.byToken.values()) {
-      // The token stays known, so that the device's next request hears why it is refused.
+      // Keeps the token, so that the device's next request can be refused with the reason.
       if (session.deviceId === device.id) this.tellEnded(session);
     }
   }

@@ -1,10 +1,10 @@
 import type { Prediction } from './jobs';
 
 export interface Upscale {
-  /** As the caller names the picture. */
+  /** The id by which the client refers to the source image. */
   readonly sourceId: string;
   readonly modelId: string;
-  /** As it was asked for. */
+  /** As requested, such as "x2". */
   readonly scaleFactor: string | null;
   readonly factor: number;
   readonly prediction: Prediction;

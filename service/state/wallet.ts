@@ -1,8 +1,8 @@
-// An account's credits, in whole hundredths.
+// An account's credits, as integers in hundredths.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { nextMoment } from './clock';
 
-/** In the order in which they are spent. */
+/** The kinds of credits, in the order in which they are spent. */
 const POCKETS = ['free', 'subscription', 'bonus', 'purchased'] as const;
 export type Pocket = (typeof POCKETS)[number];
 export type Amounts = Record<Pocket, number>;
@@ -16,7 +16,7 @@ export interface Transaction {
   readonly createdAt: number;
 }
 
-/** What a payment took from where. Refunds go back the way they came. */
+/** The amount that a payment took from each pocket, so that refunds return it there. */
 export interface Payment {
   readonly description: string;
   readonly taken: Amounts;
@@ -39,7 +39,7 @@ export class Wallet {
     return this.pockets;
   }
 
-  /** The caller has made sure that the balance covers the price. */
+  /** Callers must have checked that the balance covers the price. */
   pay(price: number, description: string): Payment {
     const taken: Amounts = { free: 0, subscription: 0, bonus: 0, purchased: 0 };
     let due = price;

@@ -1,10 +1,10 @@
-// Asks the service as the application's host does: with a device, a cookie, and the headers it always sends.
+// Sends requests as the application's host does: with a device, a cookie, and the same headers.
 import { isRecord } from '@/lib/utils/records';
 
 export interface TestAnswer {
   readonly status: number;
   readonly headers: Headers;
-  // Tests compare whole answers; what they look into, they look into by name.
+  // Untyped, as tests compare whole responses or read single fields by name.
   readonly body: Readonly<Record<string, unknown>>;
 }
 
@@ -46,7 +46,7 @@ export class TestClient {
   get = (path: string) => this.ask('GET', path);
   post = (path: string, body?: unknown) => this.ask('POST', path, body);
 
-  /** The whole way that the application goes. The page's part is done here, as a user would. */
+  /** Signs in as the application does, including the step that the user takes in the browser. */
   async signIn(email = 'pro@glimbra.example'): Promise<TestAnswer> {
     const device = { deviceName: 'host (linux)', platform: 'linux' };
     const { body: intent } = await this.post('/api/auth/desktop/login-intent', device);

@@ -1,9 +1,8 @@
-// The stand-in service in tests.
 import { afterAll, beforeEach, expect } from 'vitest';
 import { type Service, startService } from '../index';
 import { TestClient } from './client';
 
-/** For `expect.poll`: on a busy machine, a picture can take seconds. */
+/** For `expect.poll`, as a job can take seconds on a busy machine. */
 export const PATIENTLY = { timeout: 25_000 };
 
 export interface TestImage {
@@ -11,7 +10,7 @@ export interface TestImage {
   readonly url: string;
 }
 
-/** Waits until a job is done, and gives its first image. */
+/** Resolves to a job's first image once the job has completed. */
 export async function finishJob(client: TestClient, { jobId }: Readonly<Record<string, unknown>>): Promise<TestImage> {
   const ask = async () => (await client.get(`/api/ai/jobs?jobIds=${jobId}`)).body.jobs as [{ images: TestImage[] }];
   await expect.poll(ask, PATIENTLY).toMatchObject([{ status: 'completed' }]);
@@ -19,7 +18,7 @@ export async function finishJob(client: TestClient, { jobId }: Readonly<Record<s
   return images[0] ?? { id: '', url: '' };
 }
 
-/** A service for the tests of one file, as new for each of them. */
+/** Starts a service for all tests of a file, and resets it before each of them. */
 export async function openTestService(): Promise<Service> {
   const service = await startService();
   afterAll(() => service.close());
@@ -29,7 +28,7 @@ export async function openTestService(): Promise<Service> {
 
 export interface TestService {
   readonly service: Service;
-  /** Another one for each test. */
+  /** Replaced before each test. */
   readonly client: TestClient;
 }
 

@@ -1,6 +1,5 @@
 import type { PageSession } from '../session';
 
-/** For tests: somebody is signed in. */
 export function sampleSession(
   userId: string,
   user: Partial<PageSession['user']> = {},

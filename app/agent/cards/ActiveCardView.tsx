@@ -11,7 +11,7 @@ export interface ActiveCardViewProps {
   readonly disabled: boolean;
 }
 
-/** A card out of the agent's text, or a payment that a tool has asked for. */
+/** A card from the agent's text, or the payment card that a tool has requested. */
 export function ActiveCardView({ card, onSelect, onSkip, onDismiss, disabled }: ActiveCardViewProps) {
   if (card.type === 'payment') return <PaymentCard card={card} onDismiss={onDismiss} disabled={disabled} />;
   const View = card.type === 'color' ? ColorCard : QuestionCard;

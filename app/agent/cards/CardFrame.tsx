@@ -1,4 +1,4 @@
-/** What all cards look like: the question, the ways to answer it, and a foot that never scrolls away. */
+/** The layout that all cards share: the question, the options, and a foot that doesn't scroll with them. */
 import type { ReactNode } from 'react';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
@@ -7,9 +7,9 @@ import { cn } from '@/lib/utils/cn';
 export interface CardFrameProps {
   readonly title?: ReactNode;
   readonly description?: ReactNode;
-  /** At the right of the description. */
+  /** Shown to the right of the description. */
   readonly count?: ReactNode;
-  /** Longer content scrolls. */
+  /** In pixels. Taller content scrolls. */
   readonly maxHeight?: number;
   readonly foot?: ReactNode;
   readonly children?: ReactNode;
@@ -45,7 +45,7 @@ export function CardFrame({ title, description, count, maxHeight, foot, children
   );
 }
 
-/** Stands at the lower left of every card that can be passed by. */
+/** Shown at the lower left of every card that can be skipped. */
 export function SkipButton({
   label,
   onSkip,

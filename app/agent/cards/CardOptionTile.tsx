@@ -15,7 +15,7 @@ export interface CardOptionTileProps {
   readonly isMultiSelect: boolean;
 }
 
-/** One answer: a row in a list, a tile in a grid. */
+/** One option: a row in a list, a tile in a grid. */
 export function CardOptionTile({ option, onClick, disabled, isGrid, isSelected, isMultiSelect }: CardOptionTileProps) {
   const { label, description, colors } = withColorSwatches(option);
   const hasPreview = isServicePicture(option.preview);

@@ -13,7 +13,7 @@ const readStartColor = ({ defaultColor, allowAlpha }: AgentColorField): string =
   return allowAlpha ? color.toUpperCase() : setHexaAlpha(color, 100);
 };
 
-/** Fields may change while the card is there: then it begins anew. */
+/** Starts afresh when the fields change while the card is shown. */
 export function ColorCard(props: CardViewProps) {
   const { card, onSkip, disabled } = props;
   const fields = card.colorFields ?? [];

@@ -4,7 +4,7 @@ import { readAgentColor } from '@/lib/utils/read-agent-color';
 
 const MAX_DOTS = 4;
 
-/** Round swatches that overlap. Nothing without a colour. */
+/** Overlapping round swatches. Renders nothing without a valid colour. */
 export function ColorDots({ colors }: { readonly colors: readonly string[] }) {
   const shown = colors.flatMap((color) => readAgentColor(color) ?? []).slice(0, MAX_DOTS);
   if (shown.length === 0) return null;

@@ -10,7 +10,7 @@ import { CardFrame } from './CardFrame';
 
 export interface PaymentCardProps {
   readonly card: AgentCard;
-  /** The agent waits for an answer. */
+  /** Set when the agent is waiting for an answer. */
   readonly onSkip?: () => void;
   readonly onDismiss?: () => void;
   readonly disabled: boolean;
@@ -70,7 +70,7 @@ function Figures({ card: { metadata = {} } }: Pick<PaymentCardProps, 'card'>) {
   );
 }
 
-/** On the desktop a purchase is made and confirmed elsewhere: here only the balance tells of it. */
+/** Runs `act` when the balance rises, as the user may complete a purchase after closing the top-up dialog. */
 function useOnceBalanceRises(act: (() => void) | undefined): void {
   const balance = useCreditsStore((state) => state.balance);
   const before = useRef(balance);

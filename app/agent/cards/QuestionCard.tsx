@@ -18,7 +18,7 @@ export function QuestionCard(props: CardViewProps) {
   const { card, onSkip, disabled } = props;
   const isMultiple = card.selectionMode === 'multiple';
   const canBeAnswered = isMultiple ? getSelectionBounds(card).canBeMet : card.options.length > 0;
-  // Whoever can't answer has to get past it all the same.
+  // A question that can't be answered must still be skippable.
   if (!canBeAnswered) {
     return <CardFrame title={card.question} foot={onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />} />;
   }
@@ -50,7 +50,7 @@ function SingleChoice({ card, onSelect, onSkip, disabled }: CardViewProps) {
 
 function MultipleChoice({ card, onSelect, onSkip, disabled }: CardViewProps) {
   const { cards: texts } = useLanguage().t.agent;
-  /** In the order of the clicks. */
+  /** Option ids, in the order of the clicks. */
   const [selected, setSelected] = useState<readonly string[]>([]);
   const { min, max } = getSelectionBounds(card);
   const isFull = selected.length >= max;

@@ -16,7 +16,7 @@ export interface ToolCardViewProps {
   readonly disabled: boolean;
 }
 
-/** The question of a tool call that waits for the user. */
+/** The card of a tool call that is waiting for the user's answer. */
 export function ToolCardView(props: ToolCardViewProps) {
   const { toolCall, onSelect, onSkip, disabled } = props;
   const card = useMemo(() => toAgentCard(toolCall), [toolCall]);

@@ -1,10 +1,10 @@
-/** Reads answers to cards, wherever they come from: a view, a stored message, the service. */
+/** Parses answers to cards. They come from views, stored messages and the service. */
 import type { AgentCardAnswer, CardMetadata } from '@/lib/agent/cards';
 import { isRecord, textOrUndefined, toText } from '@/lib/utils/records';
 
 export const SKIPPED_ANSWER = { type: 'skipped', message: 'User skipped this selection' } as const;
 
-/** Null for anything that isn't an answer. */
+/** Returns null for anything that isn't an answer. */
 export function normalizeCardAnswer(value: unknown): AgentCardAnswer | null {
   if (!isRecord(value)) return null;
   const { type, selected } = value;

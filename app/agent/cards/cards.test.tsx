@@ -19,7 +19,7 @@ async function ask(name: string, args: Readonly<Record<string, unknown>>) {
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const options = ['Noon', 'Dusk {#FF8800}', 'Night', 'Winter'].map((label, index) => ({ id: `o${index}`, label }));
 
-test('several answers: within the bounds, in the order of the clicks', async () => {
+test('multiple choice enforces its bounds, and keeps the order of the clicks', async () => {
   const { onSelect } = await ask('ask_question', {
     question: 'Which?',
     options,
@@ -45,14 +45,14 @@ test.each([
   ['ask_color', { question: 'No field?', allowSkip: false }],
   ['ask_question', { question: 'Too few?', selectionMode: 'multiple', minSelections: 9, options, allowSkip: false }],
   ['ask_question', { question: 'No option?', allowSkip: false }],
-])('%s %j can be passed by, as it can not be answered', async (name, args) => {
+])('%s %j can be skipped, as it can not be answered', async (name, args) => {
   const { onSkip } = await ask(name, args);
   await expect.element(page.getByText(args.question)).toBeVisible();
   await button('None of these / Skip').click();
   expect(onSkip).toHaveBeenCalledOnce();
 });
 
-test('plain texts and numbers are options, too', async () => {
+test('plain strings and numbers are valid options', async () => {
   const { onSelect } = await ask('ask_question', { question: 'Which?', options: [12, 'Dusk', { label: 'Night' }] });
   await expect.element(button('12')).toBeVisible();
   await expect.element(button('Night')).toBeVisible();
@@ -60,7 +60,7 @@ test('plain texts and numbers are options, too', async () => {
   expect(onSelect).toHaveBeenCalledWith('Dusk');
 });
 
-test('colours begin as they can be, and come back in full', async () => {
+test('default colours are made valid, and answers hold them as RGBA', async () => {
   const fields = [
     { key: 'lamp', label: 'Lamp', defaultColor: '#ff000080' },
     { key: 'sea', label: 'Sea', defaultColor: '#00ff0080', allowAlpha: true },
@@ -74,7 +74,7 @@ test('colours begin as they can be, and come back in full', async () => {
   });
 });
 
-test('a usage leads to its parts and back', async () => {
+test('a usage opens its subcategories, with a way back', async () => {
   const { onSelect } = await ask('ask_usage', {});
   await button('App').click();
   await expect.element(page.getByText('App - Choose a subcategory')).toBeVisible();
@@ -84,7 +84,7 @@ test('a usage leads to its parts and back', async () => {
   expect(onSelect).toHaveBeenCalledWith(expect.stringContaining('weather'));
 });
 
-test('an icon set gets only models that draw sets', async () => {
+test('an icon set is offered only models that can draw sets', async () => {
   const { onSelect } = await ask('ask_model', { workspace: 'iconset' });
   await expect.element(page.getByText('Select an AI model')).toBeVisible();
   expect(page.getByText('SeedDream').query()).toBeNull();
@@ -92,7 +92,7 @@ test('an icon set gets only models that draw sets', async () => {
   expect(onSelect).toHaveBeenCalledWith('gpt-image-2.6-flare-medium');
 });
 
-test('a payment shows the figures that are known', async () => {
+test('a payment shows only the figures that are known', async () => {
   const { onSkip } = await ask('show_payment_options', { reason: 'Nine credits more.' });
   await expect.element(page.getByText('Nine credits more.')).toBeVisible();
   expect(page.getByText('Required').query()).toBeNull();

@@ -5,7 +5,7 @@ const MARKER = /\{(#(?:[0-9a-f]{8}|[0-9a-f]{6}))\}/gi;
 
 export interface MarkedText {
   readonly text: string;
-  /** In upper case, each once. */
+  /** In upper case, without duplicates. */
   readonly colors: readonly string[];
 }
 

@@ -8,7 +8,7 @@ const fence = (name: string, content: unknown) =>
   `\`\`\`${name}\n${typeof content === 'string' ? content : JSON.stringify(content)}\n\`\`\``;
 const options = [{ id: 'a', label: 'Ocean {#0ea5e9}' }, { value: 7 }];
 
-it('finds a card and the text around it, a named fence before a plain one', () => {
+it('finds a card and the text around it, and prefers a "card" fence to a "json" one', () => {
   const text = `Hi\n${fence('json', { type: 'question', options: [{ id: 'no' }] })} and ${fence('CARD', { title: 'Which?', choices: options })} bye`;
   const { card, textAfter, textBefore } = parseInlineCard(text);
   expect(card).toMatchObject({
@@ -22,7 +22,7 @@ it('finds a card and the text around it, a named fence before a plain one', () =
   expect(textAfter).toBe('bye');
 });
 
-it('reads what models write instead of JSON', () => {
+it('reads the almost-JSON that models write', () => {
   const text = fence(
     'Card',
     "Here: {'type': 'colorpicker', allow_skip: false, display: 'cards', fields: [{key: 'main', label: 'Main', defaultColor: '#FFF',},]}",
@@ -47,13 +47,13 @@ it.each([
   expect(parseInlineCard(text)).toEqual({ textBefore: text, card: null, textAfter: '', hasCard: false });
 });
 
-it('gives a card without an id the same one each time', () => {
+it('gives a card without an id a stable one', () => {
   const text = fence('card', { options });
   expect(parseInlineCard(text).card?.id).toMatch(/^card-[0-9a-z]+$/);
   expect(parseInlineCard(`More. ${text}`).card?.id).toBe(parseInlineCard(text).card?.id);
 });
 
-it('asks only what the agent has asked since the last word of the user', () => {
+it("ignores cards that are older than the user's last message", () => {
   const say = (role: AgentMessage['role'], content: string): AgentMessage => ({ id: content, role, content });
   const asked = say('assistant', fence('card', { id: 'x', options }));
   expect(findLatestInlineCard([asked, say('assistant', 'Choose.')])).toMatchObject({
@@ -63,7 +63,7 @@ it('asks only what the agent has asked since the last word of the user', () => {
   expect(findLatestInlineCard([asked, say('user', 'No')])).toBeNull();
 });
 
-it('puts answers into words', () => {
+it('formats answers as text', () => {
   const { card } = parseInlineCard(fence('card', { id: 'x', question: 'Which?', options }));
   if (!card) throw new Error('The card was not read.');
   const say = (choice: unknown) => formatCardResponseText(card, choice as never).replace('Card response [x]: ', '');
@@ -76,7 +76,7 @@ it('puts answers into words', () => {
   expect(say({})).toBe('I shared an update for "Which?".');
 });
 
-it('reads answers without a type, and skips without a message', () => {
+it('parses answers without a type, and skipped answers without a message', () => {
   expect(normalizeCardAnswer({ selected: 'a', label: 3 })).toEqual({ type: 'single', selected: 'a' });
   expect(normalizeCardAnswer({ skipped: true, message: '' })).toEqual({
     type: 'skipped',
@@ -85,6 +85,6 @@ it('reads answers without a type, and skips without a message', () => {
   expect(normalizeCardAnswer(['a'])).toBeNull();
 });
 
-it('takes colours out of texts, each once', () => {
+it('extracts the colours in a text, without duplicates', () => {
   expect(extractColorMarkers('Ocean {#0ea5e9} blue {#0EA5E9}')).toEqual({ text: 'Ocean blue', colors: ['#0EA5E9'] });
 });

@@ -1,5 +1,5 @@
-// Instead of calling a tool, the agent may write its question into the text: a fenced block of JSON. Models write such
-// blocks in many ways, so they are read with patience.
+// Instead of calling a tool, the agent may write a card into its text, as a fenced block of JSON. Models write such
+// blocks in many ways, so the parser is lenient.
 import type {
   AgentCard,
   AgentCardAnswer,
@@ -14,7 +14,7 @@ import { normalizeCardAnswer } from './card-answer';
 import { withColorSwatches } from './color-markers';
 
 export interface TextWithCard {
-  /** All of the text when it holds no card. */
+  /** The whole text when it holds no card. */
   readonly textBefore: string;
   readonly card: AgentCard | null;
   readonly textAfter: string;
@@ -22,7 +22,7 @@ export interface TextWithCard {
 }
 
 const FENCE = '```';
-/** In the order in which they are looked for, in any case. */
+/** Searched in this order, ignoring case. */
 const CARD_FENCES = [
   { opener: `${FENCE}card`, isExplicit: true },
   { opener: `${FENCE}json`, isExplicit: false },
@@ -70,7 +70,7 @@ function findBlock(text: string) {
   return null;
 }
 
-/** Some letters of other alphabets change their length, and would shift all that follows. */
+/** Changes only A to Z: some other letters change their length, which would shift the positions after them. */
 const toLowerCaseInPlace = (text: string) => text.replace(/[A-Z]+/g, (letters) => letters.toLowerCase());
 
 function readCard(content: string, isExplicit: boolean): AgentCard | null {
@@ -169,7 +169,7 @@ function readColorField(field: unknown): readonly AgentColorField[] {
   return [{ key, label, defaultColor, allowAlpha, ...(typeof description === 'string' && { description }) }];
 }
 
-/** The value under the first of the names that has one. */
+/** Returns the value of the first of the names that has one. */
 function firstOf(fields: Fields, ...names: readonly string[]): unknown {
   const name = names.find((one) => Object.hasOwn(fields, one) && fields[one] !== null);
   return name === undefined ? undefined : fields[name];
@@ -178,7 +178,7 @@ function firstOf(fields: Fields, ...names: readonly string[]): unknown {
 const readNumber = <Name extends string>(name: Name, value: unknown) =>
   (typeof value === 'number' ? { [name]: value } : {}) as { readonly [Key in Name]?: number };
 
-/** The same block has the same id each time it is read. */
+/** Derives a card's id from its block, so that it stays the same each time the block is parsed. */
 function hashContent(content: string): string {
   let hash = 0;
   for (let at = 0; at < content.length; at++) hash = (Math.imul(31, hash) + content.charCodeAt(at)) >>> 0;
@@ -192,7 +192,7 @@ export const markInlineCard = (card: AgentCard): AgentCard => ({
 
 export const isInlineCard = (card: AgentCard): boolean => card.metadata?.source === INLINE_SOURCE;
 
-/** The card that the agent has asked since the user's last word. */
+/** Returns the latest card in the assistant messages at the end of the conversation. */
 export function findLatestInlineCard(messages: readonly AgentMessage[]): AgentCard | null {
   for (const { role, content } of messages.toReversed()) {
     if (role !== 'assistant') return null;
@@ -204,7 +204,7 @@ export function findLatestInlineCard(messages: readonly AgentMessage[]): AgentCa
 
 const SKIP_TEXT = "I'd like to skip this selection.";
 
-/** The answer to a card out of the text goes back as a message of the user. */
+/** An answer to an inline card is sent as a message of the user. */
 export const formatCardResponseText = (card: AgentCard, choice: CardChoice): string =>
   `Card response [${card.id}]: ${describeChoice(card, choice)}`;
 

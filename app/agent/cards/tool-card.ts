@@ -1,4 +1,4 @@
-/** Makes a card of a call whose tool asks the user. */
+/** Converts a tool call that asks the user something into a card. */
 import type { AgentCard, AgentCardAnswer, AgentCardOption, AgentColorField, CardChoice } from '@/lib/agent/cards';
 import type { AgentToolCall } from '@/lib/agent/records';
 import { isRecord, numberOrUndefined, textOrUndefined, toText } from '@/lib/utils/records';
@@ -22,7 +22,7 @@ export function toAgentCard({ id, name, arguments: args }: AgentToolCall): Agent
   };
 }
 
-/** Adds to an option's id what the call says of it. */
+/** Adds the option's label, description and metadata to the chosen id. */
 export function toCardAnswer(call: AgentToolCall, choice: CardChoice): AgentCardAnswer {
   if (typeof choice !== 'string') return choice;
   const option = toAgentCard(call).options.find(({ id }) => id === choice);
@@ -42,7 +42,7 @@ type Fields = Readonly<Record<string, unknown>>;
 const readEach = <Entry>(list: unknown, read: (fields: Fields) => Entry | null): readonly Entry[] =>
   Array.isArray(list) ? list.flatMap((entry) => (isRecord(entry) ? (read(entry) ?? []) : [])) : [];
 
-/** Models write plain texts and numbers, too. */
+/** Models also write options as plain strings and numbers. */
 const toOptionRecords = (options: unknown): unknown =>
   Array.isArray(options)
     ? options.map((option) => (typeof option === 'object' ? option : { label: String(option) }))

@@ -1,10 +1,10 @@
 import type { AgentToolCall } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
 
-/** For questions whose answers this application knows. */
+/** Props of cards whose options are built into the application, such as its models and styles. */
 export interface ToolChoiceProps {
   readonly toolCall: AgentToolCall;
-  /** Gets the id of what was chosen. */
+  /** Called with the id of the chosen option. */
   readonly onSelect: (id: string) => void;
   readonly onSkip?: () => void;
   readonly disabled: boolean;

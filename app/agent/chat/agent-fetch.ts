@@ -4,7 +4,7 @@ import { isRecord } from '@/lib/utils/records';
 
 export type AgentFetch = (url: string, init: RequestInit) => Promise<Response>;
 
-/** For requests that need the agent's token. It holds the token, and renews it when it has expired. */
+/** Creates a fetch function that sends the agent's token, and renews the token when it has expired. */
 export function createAgentFetch(initialToken: string, expectedNamespace: StorageNamespace): AgentFetch {
   let token = initialToken;
   let renewal: Promise<void> | null = null;

@@ -1,4 +1,4 @@
-// What the agent hears of an AI tool once all of its jobs have ended.
+// Builds the result of an AI tool for the agent, once all of the tool's jobs have ended.
 import type { AgentToolOutcome, AiToolExecution } from '@/lib/agent/records';
 import { isRecord } from '@/lib/utils/records';
 
@@ -14,7 +14,7 @@ export interface AsyncToolTracker {
   readonly toolCallId: string;
   readonly toolName: string;
   readonly conversationId: string;
-  /** What the service answered when it queued the job. */
+  /** The service's response when it queued the jobs. */
   readonly initialToolResult: AgentToolOutcome;
   readonly predictionIds: readonly string[];
   readonly terminalPredictions: ReadonlyMap<string, EndedPrediction>;
@@ -70,7 +70,7 @@ function describeImages(toolName: string, completed: readonly EndedPrediction[])
   return { ...(imageId && { imageId }), ...(imageUrl && { imageUrl }) };
 }
 
-/** One more image is there. */
+/** Counts one more finished image. */
 export function countCompletion(execution: AiToolExecution, now = Date.now()): AiToolExecution {
   const completedCount = (execution.completedCount ?? 0) + 1;
   const isComplete = completedCount >= (execution.imageCount ?? 1);

@@ -54,7 +54,7 @@ async function openPage() {
   };
 }
 
-/** As the list of conversations does it. */
+/** Opens a conversation in the same steps as the conversation list. */
 async function openConversation(id: string) {
   store().resetConversation();
   store().setCurrentConversationId(id);
@@ -78,7 +78,7 @@ const images = () => store().materialGroups.flatMap(({ iterations }) => iteratio
 const sent = (path: string) => service.requests({ path }).map(({ body }) => body as Record<string, unknown>);
 const countSent = (path: string) => service.requests({ path }).length;
 
-it('draws what is asked for, and tells the agent when it is done', async () => {
+it('generates the requested images, and reports their completion to the agent', async () => {
   await say('A friendly rocket');
   expect(images()).toHaveLength(2);
   expect(lastText()).toBe('The step "generate image" is done.');
@@ -87,7 +87,7 @@ it('draws what is asked for, and tells the agent when it is done', async () => {
   await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBeLessThan(50_000);
 });
 
-it('goes on turn after turn, more often than a page may hold streams', async () => {
+it('continues for more turns than a page may have open streams', async () => {
   await say('#chain');
   expect(store().messages.filter(({ role }) => role === 'tool')).toHaveLength(6);
 });
@@ -97,7 +97,7 @@ it.each([
   ['#loop', expect.stringContaining('the model got stuck'), 'model_loop_detected'],
   ['#blocked', 'This request is against the content policy.', undefined],
   ['#cut', 'The response was interrupted. Please try again.', undefined],
-])('says once why a turn failed, and is free again: %s', async (text, shown, errorCode) => {
+])('shows once why a turn failed, and is ready for the next message: %s', async (text, shown, errorCode) => {
   await say(text);
   const errors = store().messages.filter(({ metadata }) => metadata?.uiVariant === 'error');
   expect(errors.map(({ content, metadata }) => [content, metadata?.errorCode])).toEqual([[shown, errorCode]]);
@@ -114,7 +114,7 @@ describe('a question', () => {
     return call;
   };
 
-  it('waits for the answer, which goes back as its result', async () => {
+  it('waits for the answer, and returns it as the result of the tool call', async () => {
     await engine.answerToolCard(await ask(), 'safe');
     await settle();
     expect(lastText()).toBe('The step "ask question" is done.');
@@ -124,7 +124,7 @@ describe('a question', () => {
     });
   });
 
-  it('is there again when the answer was refused', async () => {
+  it('is shown again when the service refuses the answer', async () => {
     const call = await ask();
     const { messages } = store();
     service.answerNext({ path: CHAT, status: 500, body: { error: 'Busy' } });
@@ -136,7 +136,7 @@ describe('a question', () => {
     expect(store().pendingCardToolCall).toBeNull();
   });
 
-  it('out of the text is open until the user says something', async () => {
+  it("in the agent's text stays open until the user sends a message", async () => {
     await say('card');
     const card = store().activeCard;
     expect(card).toMatchObject({ question: 'Which direction do you like?' });
@@ -147,7 +147,7 @@ describe('a question', () => {
   });
 });
 
-it('tells what its tools did again, with the next message, when the service refused to hear it', async () => {
+it('sends refused tool results again after the next message', async () => {
   for (const ms of [1, 300]) service.delay({ path: CHAT, ms });
   await engine.sendAgentMessage('background');
   await expect.poll(() => countSent(CHAT), PATIENTLY).toBe(2);
@@ -164,7 +164,7 @@ it('tells what its tools did again, with the next message, when the service refu
   expect(store().messages.filter(({ toolResults }) => toolResults)).toHaveLength(1);
 });
 
-it('goes on in the conversation that it had begun, however early it was stopped', async () => {
+it('continues the same conversation, even when stopped before the service has sent its id', async () => {
   service.delay({ path: CHAT, ms: 500 });
   void engine.sendAgentMessage('background');
   await expect.poll(() => countSent(CHAT), PATIENTLY).toBe(1);
@@ -177,7 +177,7 @@ it('goes on in the conversation that it had begun, however early it was stopped'
   expect(sent(CHAT)[1]?.conversationId).toBe(store().currentConversationId);
 });
 
-it('says nothing after a stop, though its whole answer comes at once', async () => {
+it('shows nothing after a stop, even if the whole response arrives at once', async () => {
   const events = [
     { type: 'conversation', conversationId: 'late' },
     { type: 'content', content: 'Too late' },
@@ -192,13 +192,13 @@ it('says nothing after a stop, though its whole answer comes at once', async () 
   expect(store().messages.map(({ role }) => role)).toEqual(['user']);
 });
 
-describe('a paid picture', () => {
+describe('a paid image', () => {
   it.each([
     ['was lost', { status: 0 }],
     ['came from something on the way', { status: 200, body: '<html>Welcome' }],
     ['was a failure after the work was done', { status: 500 }],
     ['was "too many requests"', { status: 429 }],
-  ])('is not ordered twice when the answer %s', async (_, answer) => {
+  ])('is not ordered twice when the response %s', async (_, answer) => {
     service.answerNext({ path: EXECUTE, afterEffect: true, ...answer });
     await say('A friendly rocket');
     const ids = sent(EXECUTE).map(({ toolCall }) => (toolCall as { id: string }).id);
@@ -207,7 +207,7 @@ describe('a paid picture', () => {
     expect(images()).toHaveLength(2);
   });
 
-  it('comes in spite of a stop, and the agent hears of it with the next message', async () => {
+  it('arrives despite a stop, and is reported to the agent with the next message', async () => {
     service.delay({ path: EXECUTE, ms: 300 });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
@@ -220,7 +220,7 @@ describe('a paid picture', () => {
     expect(told.filter(({ result }) => result.result && 'imageIds' in result.result)).toHaveLength(1);
   });
 
-  it('is told again when the results were refused', async () => {
+  it('is reported again when the service has refused the results', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
@@ -231,7 +231,7 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
-  it('is taken up when the conversation is opened again, also when the service is slow to say what ran', async () => {
+  it('is resumed when the conversation is reopened, even if the first request for its jobs fails', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
@@ -248,7 +248,7 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
-  it('is waited for when the page was closed while a slow service took the order', async () => {
+  it('is resumed when the page was closed while a slow service was processing the order', async () => {
     service.delay({ path: EXECUTE, ms: 1500 });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
@@ -262,7 +262,7 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
-  it('is ordered again as the same one when the service has not heard of it until the page was closed', async () => {
+  it('is ordered again with the same payload when no order had arrived before the page was closed', async () => {
     service.answerNext({ path: EXECUTE, status: 0, times: 2 });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
@@ -276,7 +276,7 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
-  it('is not taken for lost when the conversation is left and opened again while it is ordered', async () => {
+  it('does not count as lost when the conversation is left and reopened while the order is in flight', async () => {
     service.delay({ path: EXECUTE, ms: 600 });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => store().aiToolExecutions.size, PATIENTLY).toBe(1);
@@ -288,7 +288,7 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
-  it('is given up once the service no longer knows its job', async () => {
+  it('is given up once the service no longer has its job', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
     service.answerNext({ path: '/api/ai/predictions', status: 500, times: 9 });
@@ -299,7 +299,7 @@ describe('a paid picture', () => {
     expect(lastText()).toBe('The step "generate image" did not work: The service no longer knows this job..');
   });
 
-  it('that fails leaves the pictures that it was to change', async () => {
+  it('that fails leaves the original images in place', async () => {
     await say('A friendly rocket');
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('edit it');
@@ -312,7 +312,7 @@ describe('a paid picture', () => {
   });
 });
 
-it('says what is missing when the credits run out, and goes on', async () => {
+it('shows a payment card when the credits run out, and reports the failure to the agent', async () => {
   service.setCredits({ credits: 10 });
   await say('A friendly rocket');
   expect(store().activeCard).toMatchObject({ type: 'payment', metadata: { availableCredits: 0.1 } });
@@ -320,7 +320,7 @@ it('says what is missing when the credits run out, and goes on', async () => {
   expect(lastText()).toBe('The step "generate image" did not work: Insufficient credits.');
 });
 
-it('has an icon set made: its price first, then just that', async () => {
+it('estimates the price of an icon set, and then generates that set', async () => {
   stubLocalStorage();
   const userId = getSessionUserId() ?? '';
   const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
@@ -335,7 +335,7 @@ it('has an icon set made: its price first, then just that', async () => {
   expect(store()).toMatchObject({ workspace: 'iconset', isPreviewCollapsed: false });
 });
 
-it('answers the calls that a closed page has left open, and asks the first question again', async () => {
+it('settles the tool calls that a closed page has left open, and shows the first question again', async () => {
   const names = 'iconset_list ask_style ask_question trigger_export magic web_search generate_image'.split(' ');
   const toolCalls = names.map((name) => ({ id: name, name, arguments: { query: 'icons' } }));
   store().resetConversation();
@@ -361,7 +361,7 @@ it('answers the calls that a closed page has left open, and asks the first quest
   expect(sent(CHAT)).toMatchObject([{ interactionSource: 'card_response', toolResults: { length: 7 } }]);
 });
 
-it('leaves nothing of a conversation in the next one', async () => {
+it('carries nothing over from one conversation to the next', async () => {
   await engine.sendAgentMessage('#long');
   await expect.poll(() => store().streamingContent.length, PATIENTLY).toBeGreaterThan(50);
   await openConversation('conv_pro_2');
@@ -371,7 +371,7 @@ it('leaves nothing of a conversation in the next one', async () => {
   expect(store().messages.some(({ content }) => content.includes('How to choose'))).toBe(false);
 });
 
-it('renews the token once, and says when the day is used up', async () => {
+it('renews an expired token once, and stores the daily limit when it is reached', async () => {
   service.expireAgentToken();
   await say('background');
   expect(countSent('/api/agent/auth-token')).toBe(2);
@@ -382,7 +382,7 @@ it('renews the token once, and says when the day is used up', async () => {
   expect(store().previewState.iconScale).toBe(DEFAULT_AGENT_PREVIEW_STATE.iconScale);
 });
 
-it('refuses images that the conversation does not have', async () => {
+it('refuses references to images that are not in the conversation', async () => {
   expect(await engine.sendAgentMessage('this', ['stranger'])).toBe(false);
   expect(lastText()).toBe('No such image');
   expect(countSent(CHAT)).toBe(0);

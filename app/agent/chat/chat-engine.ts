@@ -1,5 +1,5 @@
-// Talks with the agent: sends what the user says, reads the answers, has their tools run, and sends the results back
-// until the agent has nothing more to do.
+// Runs the conversation with the agent: sends the user's messages, reads the responses, runs the tools that they call,
+// and returns the results until the agent calls no more tools.
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import type { AgentCard, CardChoice } from '@/lib/agent/cards';
@@ -46,7 +46,7 @@ export interface AgentChatEngineOptions {
   readonly userId: string;
   readonly agentAuthToken: string;
   readonly registry: JobRegistry;
-  /** Of the language that is shown now. */
+  /** Returns the texts in the current language. */
   readonly getTexts: () => AgentChatTexts;
 }
 
@@ -62,13 +62,13 @@ export class AgentChatEngine {
   readonly #options: AgentChatEngineOptions;
   readonly #agentFetch: AgentFetch;
   #conversationId: string | null = null;
-  /** Ends when the conversation is left. */
+  /** Aborted when the conversation is left. */
   #visit = new AbortController();
-  /** What the agent does now. A stop ends it. */
+  /** The turn in progress, until the user stops it. */
   #turn: AbortController | null = null;
-  /** It was stopped before the service had named the conversation that it began. It is heard until then. */
+  /** A turn that was stopped before the service had sent the id of the new conversation. It is read until then. */
   #unnamedTurn: AbortController | null = null;
-  /** After a stop the agent doesn't go on by itself: what is left to tell goes with the user's next word. */
+  /** Set after a stop, which holds back pending tool results until the user's next message. */
   #isStopped = false;
   #needsRestore = false;
 
@@ -88,7 +88,7 @@ export class AgentChatEngine {
 
   // ------------------------------------------------------------------ conversations
 
-  /** To be called whenever another conversation may be shown. */
+  /** Call this whenever another conversation may have been opened. */
   followConversation(): void {
     const { currentConversationId } = store();
     if (currentConversationId === null || currentConversationId !== this.#conversationId) this.leaveConversation();
@@ -113,7 +113,7 @@ export class AgentChatEngine {
     useAgentChatState.setState(({ visit }) => ({ visit: visit + 1 }));
   }
 
-  /** Takes up what was left open in a conversation, once it has been read. */
+  /** Resumes the tool calls that were left open in a conversation, once its messages are loaded. */
   async restoreToolCalls(): Promise<void> {
     const { messagesLoading, error: loadError } = store();
     const conversationId = this.#conversationId;
@@ -156,9 +156,9 @@ export class AgentChatEngine {
     }
   }
 
-  // ------------------------------------------------------------------ what the user says
+  // ------------------------------------------------------------------ messages and answers of the user
 
-  /** False when the message wasn't taken. The answer comes later. */
+  /** Resolves to false when the message was rejected. Doesn't wait for the agent's response. */
   readonly sendAgentMessage = async (text: string, referencedImageIds: readonly string[] = []): Promise<boolean> => {
     const { isStreaming, messagesLoading, pendingCardToolCall, error, materialGroups } = store();
     const content = text.trim();
@@ -228,9 +228,9 @@ export class AgentChatEngine {
     if (!(await this.sendAgentMessage(text)) && !signal.aborted) store().setActiveCard(card);
   }
 
-  // ------------------------------------------------------------------ results that had to wait
+  // ------------------------------------------------------------------ deferred tool results
 
-  /** Sends what is ready: of an answer that the user has just given, or the oldest. */
+  /** Sends the batch that the user has just answered, if it is ready. Without one, sends the oldest ready batch. */
   readonly flushPendingToolResults = async (answered?: PendingToolResultBatch): Promise<FlushOutcome> => {
     const { isStreaming, pendingCardToolCall } = store();
     if (isStreaming || pendingCardToolCall || (this.#isStopped && !answered)) return 'deferred';
@@ -244,7 +244,7 @@ export class AgentChatEngine {
 
   // ------------------------------------------------------------------ turns
 
-  /** Sends something, and lets the agent go on in the background once the service has taken it. */
+  /** Sends a request. Once the service has accepted it, the agent's turns continue in the background. */
   async #converse(body: object, source: InteractionSource, onAccepted?: () => void): Promise<FlushOutcome> {
     this.#turn?.abort();
     const turn = new AbortController();
@@ -296,7 +296,7 @@ export class AgentChatEngine {
     if (!wasRefused) void this.flushPendingToolResults();
   }
 
-  /** Reads one answer and runs its tools. Gives the results to send. */
+  /** Reads one response and runs its tools. Resolves to the results to send back. */
   async #takeTurn(answer: Response, turn: AbortController): Promise<readonly AgentToolResult[]> {
     const { signal } = turn;
     const calls = await readTurn(answer, signal, {
@@ -313,12 +313,12 @@ export class AgentChatEngine {
     return results;
   }
 
-  /** Results that the service hasn't taken follow the next message: else the agent would order the same again. */
+  /** Queues refused results to be sent after the next message. Without them, the agent would order the same again. */
   #keepResults(toolResults: readonly AgentToolResult[]): void {
     this.dispatcher.enqueue(createBatch(this.#conversationId ?? '', { toolResults }));
   }
 
-  /** The user has stopped it. */
+  /** Whether the turn was stopped, or its conversation left. */
   #isOver(turn: AbortController): boolean {
     return turn.signal.aborted || turn === this.#unnamedTurn;
   }
@@ -330,7 +330,7 @@ export class AgentChatEngine {
     store().setIsStreaming(false);
   }
 
-  /** The answer, or null when there is none. The user knows why. */
+  /** Resolves to null after a stop, or after a failure, which has then been shown to the user. */
   async #post(body: object, source: InteractionSource, turn: AbortController): Promise<Response | null> {
     const { signal } = turn;
     const { language, sendFailed } = this.#options.getTexts();
@@ -391,7 +391,7 @@ function removeMessage(id: string): void {
   store().setMessages(store().messages.filter((message) => message.id !== id));
 }
 
-/** Without those that a message shows already, as answers to cards. */
+/** Leaves out results that another message already holds, such as answers to cards. */
 function addToolMessage(results: readonly AgentToolResult[]): void {
   const shown = new Set(store().messages.flatMap(({ toolResults = [] }) => toolResults.map((one) => one.toolCallId)));
   const toolResults = results.filter(({ toolCallId }) => !shown.has(toolCallId));

@@ -1,12 +1,12 @@
-/** What the chat's engine shows to the views beside the agent's store. */
+/** State that the chat engine shares with the views, in addition to the agent's store. */
 import { create } from 'zustand';
 import type { DailyInteractionLimit, StreamingToolCalls } from '@/lib/agent/records';
 
 interface AgentChatState {
-  /** Set while the user has no more messages for today. */
+  /** Set while the user has no messages left for today. */
   readonly dailyLimit: DailyInteractionLimit | null;
   readonly streamingToolCalls: StreamingToolCalls;
-  /** Another number is another conversation. One that begins with the first message stays the same. */
+  /** Changes when another conversation is opened, but not when the first message creates one. */
   readonly visit: number;
 }
 

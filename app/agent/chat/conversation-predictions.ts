@@ -1,4 +1,4 @@
-// What the service knows of the AI jobs that a conversation has ordered.
+// Loads the AI jobs of a conversation from the service.
 import { parsePredictions, toJobUpdate } from '@/client/ai/prediction-records';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
@@ -20,7 +20,7 @@ export interface ConversationPrediction {
   readonly model?: string;
 }
 
-/** Asks until it knows: without the answer, paid jobs would be taken for lost. */
+/** Retries until it succeeds: without the list, paid jobs would count as lost. */
 export async function readConversationPredictions(
   conversationId: string,
   expectedNamespace: StorageNamespace,
@@ -40,7 +40,7 @@ export async function readConversationPredictions(
   }
 }
 
-/** Oldest first. Those of no tool call are left out. */
+/** Oldest first, without predictions that don't belong to a tool call. */
 function parseConversationPredictions(answer: unknown): readonly ConversationPrediction[] {
   const entries = isRecord(answer) && Array.isArray(answer.predictions) ? answer.predictions : [];
   return entries
@@ -62,7 +62,7 @@ function parseConversationPredictions(answer: unknown): readonly ConversationPre
     .sort((a, b) => (a.record.createdAt ?? 0) - (b.record.createdAt ?? 0));
 }
 
-/** The call as if it had just been started. Null without any prediction. */
+/** Rebuilds the state that the tool had when it was started. Returns null without predictions. */
 export function toRestoredTool(
   call: AgentToolCall,
   conversationId: string,

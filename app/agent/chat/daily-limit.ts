@@ -1,4 +1,4 @@
-// How often the user may talk to the agent in a day.
+// The daily limit of messages to the agent.
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DailyInteractionLimit } from '@/lib/agent/records';
@@ -6,7 +6,7 @@ import { isRecord, toNumber } from '@/lib/utils/records';
 
 const LONGEST_TIMER_MS = 2_147_483_647;
 
-/** The limit that a refused request tells of, or null when it was refused for another reason. */
+/** Reads the limit from a refused request. Returns null when the request was refused for another reason. */
 export function readDailyLimitRefusal(status: number, body: unknown): DailyInteractionLimit | null {
   const isLimit = status === 429 && isRecord(body) && body.code === 'daily_interaction_limit_reached';
   return isLimit ? parseDailyLimit(body) : null;
@@ -24,7 +24,7 @@ function parseDailyLimit(fields: Readonly<Record<string, unknown>>): DailyIntera
   };
 }
 
-/** Null while there are messages left, undefined when the service doesn't say. */
+/** Resolves to null while there are messages left, and to undefined when the service returns an error. */
 export async function fetchDailyLimit(
   expectedNamespace: StorageNamespace,
   signal: AbortSignal,
@@ -37,7 +37,7 @@ export async function fetchDailyLimit(
   return limit && limit.remaining <= 0 ? limit : null;
 }
 
-/** When to ask again: shortly after the reset. */
+/** Milliseconds until the usage should be fetched again, which is shortly after the reset. */
 export const getLimitRefreshDelay = ({ resetAt }: DailyInteractionLimit, now = Date.now()): number =>
   Math.min(Math.max(1000, resetAt - now + 1000), LONGEST_TIMER_MS);
 
@@ -74,6 +74,6 @@ function formatReset({ resetAt, timeZone }: DailyInteractionLimit, locale: strin
       timeZone,
     });
   } catch {
-    return new Date(resetAt).toLocaleString(locale); // not every system knows every time zone
+    return new Date(resetAt).toLocaleString(locale); // not every system supports every time zone
   }
 }

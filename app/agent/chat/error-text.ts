@@ -4,7 +4,7 @@ import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export const GENERAL_ERROR = 'An error occurred';
 
-/** What the user reads of an error that comes from the agent's side. */
+/** Makes an error from the agent's side readable for the user. */
 export function toErrorText(error: string): string {
   const text = error.trim();
   if (!text) return GENERAL_ERROR;
@@ -12,7 +12,7 @@ export function toErrorText(error: string): string {
   return extractErrorMessage(told) ?? text;
 }
 
-/** Errors may carry the answer of another service, as JSON. */
+/** Finds the message in an error, which may hold another service's response as JSON. */
 function extractErrorMessage(value: unknown): string | null {
   if (typeof value === 'string') {
     const text = value.trim();
@@ -28,13 +28,13 @@ function extractErrorMessage(value: unknown): string | null {
   return isSayingText(error) ? error : isRecord(error) ? extractErrorMessage(error) : null;
 }
 
-/** How a tool failed, for the agent and the user, who both read it. */
+/** Describes why a tool failed. Both the agent and the user read this text. */
 export function describeToolError(error: unknown, fallback: string): string {
   if (isConnectionLoss(error)) return 'The service could not be reached.';
   return (error instanceof Error && error.message) || fallback;
 }
 
-/** What an answer that isn't OK says. */
+/** Reads the body, error text and error code of a response that isn't OK. */
 export async function explainRefusal(answer: Response) {
   const body = await readFields(answer);
   return { body, text: readRefusal(body) ?? `HTTP ${answer.status}`, code: textOrUndefined(body.code) };

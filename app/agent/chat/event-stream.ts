@@ -1,11 +1,11 @@
 export const INTERRUPTED = 'The response was interrupted. Please try again.';
 
-/** The data of each event of a streamed answer. Whoever stops reading ends the stream. */
+/** Yields the data of each event in a streamed response. Leaving the loop early cancels the stream. */
 export async function* readAgentEventStream(answer: Response, signal: AbortSignal): AsyncGenerator<string> {
   if (!answer.body) throw new Error('No response body');
   const reader = answer.body.getReader();
   const cancel = () => {
-    reader.cancel().catch(() => {}); // it ends either way
+    reader.cancel().catch(() => {}); // the stream ends even if cancelling fails
   };
   signal.addEventListener('abort', cancel, { once: true });
   try {

@@ -3,7 +3,7 @@ import type { AgentImageReference, AgentMaterialGroup } from '@/lib/agent/record
 
 const MAX_ID_LENGTH = 200;
 
-/** The images that a message speaks of, each once. Null when one of them isn't there. */
+/** Returns a message's images without duplicates, or null when one of them doesn't exist or there are too many. */
 export function findReferencedImages(
   ids: readonly string[],
   groups: readonly AgentMaterialGroup[],

@@ -1,4 +1,4 @@
-// Follows the jobs of the agent's AI tools, puts their images into the conversation, and tells when a tool has ended.
+// Follows the jobs of the agent's AI tools, adds their images to the conversation, and reports when a tool has ended.
 import type { AIWebSocketValue } from '@/client/ai/AIWebSocketProvider';
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { type AiPredictionRecord, parsePredictions, toJobUpdate } from '@/client/ai/prediction-records';
@@ -28,7 +28,7 @@ export interface FollowedTool {
   readonly conversationId: string;
   readonly initialToolResult: AgentToolOutcome;
   readonly predictions: readonly FollowedPrediction[];
-  /** Null when its images have no place in the conversation. */
+  /** Null when the images aren't added to the conversation. */
   readonly place: IterationPlace | null;
   readonly isOwnIteration: boolean;
 }
@@ -37,17 +37,17 @@ export interface FollowedPrediction {
   readonly predictionId: string;
   readonly jobId: string;
   readonly gridPosition: number;
-  /** Set when it is over already. */
+  /** Set when the job has already ended. */
   readonly end?: AiJobUpdate;
 }
 
 interface TrackedPrediction extends FollowedPrediction {
   readonly tool: FollowedTool;
-  /** How many answers in a row didn't name it. */
+  /** How many responses in a row didn't include this job. */
   readonly misses: number;
 }
 
-/** The service has forgotten what so many answers don't name. */
+/** A job missing from this many responses in a row counts as lost. */
 const MAX_MISSES = 5;
 const LOST_JOB = 'The service no longer knows this job.';
 
@@ -98,7 +98,7 @@ export class JobFollower {
       console.log(`[Agent] Prediction ${predictionId} ${ended.status}: ${ended.lastError}`);
       const error = describeFailure(ended);
       updateAIToolExecution(tool.toolCallId, { status: 'failed', error, completedAt: Date.now() });
-      void useCreditsStore.getState().fetchBalance(); // the service has given the credits back
+      void useCreditsStore.getState().fetchBalance(); // the service has refunded the credits
     }
     this.#recordEnd(tool, ended);
   };
@@ -116,7 +116,7 @@ export class JobFollower {
     this.#options.onToolEnd(tool.conversationId, { toolCallId: tool.toolCallId, result });
   }
 
-  /** Asks the service at once and then regularly. Gives what ends it. */
+  /** Polls the service, beginning at once. Returns a function that stops the polling. */
   startPolling(intervalMs: number): () => void {
     const life = new AbortController();
     let isAsking = false;
@@ -143,7 +143,7 @@ export class JobFollower {
     };
   }
 
-  /** Null when the service doesn't say. */
+  /** Resolves to null when the service returns an error. */
   async #fetchPredictions(
     predictionIds: readonly string[],
     signal: AbortSignal,
@@ -158,7 +158,7 @@ export class JobFollower {
     return response.ok ? parsePredictions(await response.json()) : null;
   }
 
-  /** Gives up jobs that the service no longer knows. Else the agent would wait for them for ever. */
+  /** Fails jobs that the service no longer has, as the agent would otherwise wait for them for ever. */
   #noteMissing(asked: readonly string[], records: readonly AiPredictionRecord[]): void {
     const known = new Set(records.map(({ predictionId }) => predictionId));
     for (const predictionId of asked) {
@@ -178,7 +178,7 @@ export class JobFollower {
   }
 }
 
-/** Null while it runs. */
+/** Returns null while the job is running. */
 function readEnd({ predictionId, imageId, imageUrl, lastError, ...update }: AiJobUpdate): EndedPrediction | null {
   const status = getJobEnd(update.status);
   return status && { predictionId, status, imageId, imageUrl, lastError };

@@ -1,8 +1,8 @@
-// Where the images of the conversation go.
+// Adds images to the conversation's material groups. Each group has iterations: the first images, then their edits.
 import type { AgentMaterialGroup, AgentMaterialImage, AgentMaterialIteration } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
 
-/** An iteration of a group, and what is needed to make either. */
+/** Identifies an iteration of a group, with the fields needed to create them. */
 export interface IterationPlace {
   readonly materialGroupId: string;
   readonly iterationIndex: number;
@@ -12,14 +12,14 @@ export interface IterationPlace {
   readonly editPrompt?: string;
 }
 
-/** Makes what is missing, and shows it. */
+/** Creates the group and the iteration unless they exist, and selects them. */
 export function ensureMaterialIteration(place: IterationPlace): void {
   const { materialGroups } = useAgentStore.getState();
   setGroups(withIteration(materialGroups, place, (iteration) => iteration));
   selectMaterialIteration(place);
 }
 
-/** An image that comes anew to a position takes the place of the old one. */
+/** Replaces an older image at the same position. */
 export function placeGeneratedImage(place: IterationPlace, image: AgentMaterialImage): void {
   const { materialGroups } = useAgentStore.getState();
   setGroups(withIteration(materialGroups, place, (iteration) => withImage(iteration, image)));
@@ -27,13 +27,13 @@ export function placeGeneratedImage(place: IterationPlace, image: AgentMaterialI
 }
 
 function withImage(iteration: AgentMaterialIteration, image: AgentMaterialImage): AgentMaterialIteration {
-  // The list from the service may have been quicker, and knows more of it.
+  // The service's list may have added the image already, with more details.
   if (iteration.images.some(({ aiImageId }) => aiImageId === image.aiImageId)) return iteration;
   const others = iteration.images.filter(({ gridPosition }) => gridPosition !== image.gridPosition);
   return { ...iteration, images: [...others, image].sort((a, b) => a.gridPosition - b.gridPosition) };
 }
 
-/** For an iteration that came to nothing. One that holds images stays, whoever asks. */
+/** Removes an iteration whose job failed, unless it holds images. */
 export function removeMaterialIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
   const { materialGroups, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
     useAgentStore.getState();
@@ -51,7 +51,7 @@ export function removeMaterialIteration({ materialGroupId, iterationIndex }: Ite
   }
 }
 
-/** The service's list takes the place of ours. What was selected may be gone from it. */
+/** Replaces the groups with the service's list, which may no longer include the selected iteration. */
 export function takeMaterialGroups(materialGroups: readonly AgentMaterialGroup[]): void {
   const { selectedGroupIndex, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
     useAgentStore.getState();
@@ -111,7 +111,7 @@ const createIteration = ({ materialGroupId, iterationIndex, editPrompt }: Iterat
   images: [],
 });
 
-/** Without touching what is selected. */
+/** Keeps the selection, which the store's own setter resets. */
 const setGroups = (materialGroups: readonly AgentMaterialGroup[]) => useAgentStore.setState({ materialGroups });
 
 function getSelectedGroup(): AgentMaterialGroup | undefined {

@@ -1,4 +1,4 @@
-// One turn of the agent: text and calls arrive piece by piece, and become a message when the turn is over.
+// Reads one turn of the agent: text and tool calls arrive in pieces, and become a message when the turn is over.
 import type { AgentToolCall, StreamingToolCall } from '@/lib/agent/records';
 import { filledText, isRecord, textOrUndefined } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
@@ -9,7 +9,7 @@ import { INTERRUPTED, readAgentEventStream } from './event-stream';
 import { applyToolCallDelta } from './tool-call-delta';
 
 export interface TurnListener {
-  /** The service has begun a conversation for a message. */
+  /** Called when the service has created a conversation for the message. */
   readonly onConversation: (id: string) => void;
   readonly onError: (text: string, code?: string) => void;
   readonly getLanguage: () => string;
@@ -20,7 +20,7 @@ const LOOP_TEXT =
   'The reply was interrupted because the model got stuck. Please try again, or break the request into a smaller step if it happens again.';
 const LOOP_TEXT_ZH = '这次回复异常中断了，请重试刚才的问题；如果再次出现，建议把需求拆小一点或换一种说法。';
 
-/** The calls that the agent made; null after a turn that failed, of which the listener has heard. */
+/** Resolves to the agent's tool calls, or to null after a failure, which has then been reported to the listener. */
 export async function readTurn(
   answer: Response,
   signal: AbortSignal,
@@ -30,9 +30,9 @@ export async function readTurn(
   let isDone = false;
   try {
     for await (const data of readAgentEventStream(answer, signal)) {
-      signal.throwIfAborted(); // the event before may have ended it
+      signal.throwIfAborted(); // the previous event may have aborted the turn
       isDone = data === '[DONE]';
-      if (isDone) break; // which frees the stream before any tool runs
+      if (isDone) break; // leaving the loop frees the stream before any tool runs
       turn.readEvent(data);
     }
     turn.show();
@@ -64,14 +64,14 @@ export function clearStreamingCalls(): void {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Hundreds of events may come at once, and the page is drawn anew for each change. */
+/** Events are shown in batches, as hundreds may arrive at once and the page renders again for each change. */
 const SHOW_MS = 30;
 
 class TurnReader {
   calls: readonly AgentToolCall[] = [];
   hasFailed = false;
   readonly #listener: TurnListener;
-  /** What isn't shown yet. */
+  /** Text that isn't shown yet. */
   #text = '';
   readonly #streamingCalls = new Map<number, StreamingToolCall>();
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -80,13 +80,13 @@ class TurnReader {
     this.#listener = listener;
   }
 
-  /** What can't be read, or isn't known, is passed over. */
+  /** Ignores malformed events and those of an unknown type. */
   readEvent(data: string): void {
     try {
       const event: unknown = JSON.parse(data);
       if (isRecord(event)) this.#takeEvent(event);
     } catch {
-      // the next event may be whole
+      // the next event may be valid
     }
   }
 
@@ -97,7 +97,7 @@ class TurnReader {
     useAgentChatState.setState({ streamingToolCalls: new Map(this.#streamingCalls) });
   };
 
-  /** Nothing more is shown. */
+  /** Cancels the next scheduled update. */
   end(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
@@ -164,7 +164,7 @@ class TurnReader {
     useAgentStore.getState().addStreamingToolCall(call);
   }
 
-  /** What comes after the first failure is part of it. */
+  /** Reports only the first failure, as later ones are its consequences. */
   #fail(error: unknown, code?: unknown): void {
     this.calls = [];
     this.#text = '';

@@ -1,5 +1,5 @@
-// A conversation that is opened again may have calls without an answer: the page was closed while a job ran, a question
-// waited, or a tool worked. Each is taken up where that is safe, and otherwise answered with what became of it.
+// A reopened conversation may have tool calls without a result, if the page was closed while a job, a question or a
+// tool was pending. Each call is resumed where that is safe, and otherwise fails with an explanation for the agent.
 import { isAgentPreviewTool } from '@/lib/agent/preview-tools';
 import type { AgentToolCall, AgentToolOutcome } from '@/lib/agent/records';
 import { isIconSetTool } from '@/lib/icon-set/tool-definitions';
@@ -15,7 +15,7 @@ import { SECOND_CARD_ERROR, showProgress, sortCalls, type ToolDispatcher } from 
 import { runPreviewTool } from './tool-runner';
 import { collectUnresolvedToolCalls } from './unresolved-calls';
 
-/** These tools only read. */
+/** These tools only read data, so it is safe to run them again. */
 const RESTORABLE_BACKEND_TOOLS: readonly string[] = [
   'get_conversation_materials',
   'web_search',
@@ -25,10 +25,10 @@ const RESTORABLE_BACKEND_TOOLS: readonly string[] = [
 const INTERRUPTED_ICON_SET =
   'This iconset action was interrupted. Inspect generation status or the set before retrying; do not repeat a paid request with a new ID.';
 
-/** A slow service may still be taking the order of a call when the page that made it has gone. */
+/** Delays before looking for the jobs again, as a slow service may still be processing the order of a closed page. */
 const ORDER_DELAYS_MS = [2000, 3000] as const;
 
-/** `signal` ends when the conversation is left. */
+/** `signal` is aborted when the conversation is left. */
 export async function restoreConversationToolCalls(
   conversationId: string,
   dispatcher: ToolDispatcher,
@@ -106,7 +106,7 @@ async function restoreAiTools(
   await Promise.all(missing.map((call) => repeatAiTool(call, conversationId, dispatcher, signal)));
 }
 
-/** The order may not have arrived, or may still be on its way: sent again, it is the same one for the service. */
+/** The order may be lost or still in flight. The service treats a repeated order as the same one. */
 async function repeatAiTool(
   call: AgentToolCall,
   conversationId: string,
@@ -128,7 +128,7 @@ async function repeatAiTool(
   }
 }
 
-/** False when the service knows of no job for the call. */
+/** Returns false when the service has no job for the call. */
 function takeUp(
   call: AgentToolCall,
   conversationId: string,

@@ -29,7 +29,7 @@ describe('a batch of results', () => {
     });
   });
 
-  it('keeps after a stop only what is worth telling', () => {
+  it('keeps only the given calls after a stop', () => {
     const paid = createBatch('c', { toolResults: [result('a'), result('b')], pendingAsyncToolCallIds: new Set(['d']) });
     const rest = keepCalls([paid, createBatch('c', { toolResults: [result('a')] })], new Set(['b', 'd']));
     expect(rest).toMatchObject([{ toolResults: [{ toolCallId: 'b' }], pendingAsyncToolCallIds: new Set(['d']) }]);
@@ -55,7 +55,7 @@ describe('the result of an AI tool', () => {
     return buildAsyncToolResult(tracker);
   };
 
-  it('names what came and what did not', () => {
+  it('lists both the finished images and the failures', () => {
     const outcome = build('generate_image', end('a', 'completed'), end('b', 'censored'), end('c', 'completed'));
     expect(outcome).toMatchObject({
       success: true,
@@ -75,18 +75,18 @@ describe('the result of an AI tool', () => {
   it.each([
     ['censored', 'Prediction censored', [end('a', 'censored'), end('b', 'censored')]],
     ['failed', 'No power', [end('a', 'failed', 'No power'), end('b', 'censored')]],
-  ])('is a failure when nothing came: %s', (status, error, ends) => {
+  ])('is a failure when no image was made: %s', (status, error, ends) => {
     expect(build('edit_image', ...ends)).toMatchObject({ success: false, error, result: { status } });
   });
 
-  it('of layers is their set', () => {
+  it('names the set of layers after a segmentation', () => {
     expect(build('segment_image', end('a', 'completed')).result).toMatchObject({
       setId: 'image-a',
       imageId: 'image-a',
     });
   });
 
-  it('stays failed when later images come', () => {
+  it('stays failed when later images arrive', () => {
     const execution: AiToolExecution = { toolCallId: '', toolName: '', status: 'failed', startedAt: 0, imageCount: 2 };
     expect(countCompletion(countCompletion(execution), 5)).toMatchObject({
       status: 'failed',
@@ -104,11 +104,11 @@ it.each([
   [{}, ['items', 4_000_000_000, 'label'], 'A', { items: [] }],
   [{}, ['a', '__proto__', 'b'], 1, {}],
   [{}, [], 1, {}],
-])('puts a piece of the arguments in its place: %j %j', (args, path, value, expected) => {
+])('applies a delta to partial arguments: %j %j', (args, path, value, expected) => {
   expect(applyToolCallDelta(args, path, value)).toEqual(expected);
 });
 
-it('finds the calls that nobody has answered, message by message', () => {
+it('finds the unresolved calls of each message', () => {
   const call = (id: string) => ({ id, name: 'web_search', arguments: {} });
   const answer = (toolCallId: string) => ({ toolCallId, result: 1 });
   const messages: readonly AgentMessage[] = [
@@ -122,7 +122,7 @@ it('finds the calls that nobody has answered, message by message', () => {
   ]);
 });
 
-it('reads events however they are cut, and frees the stream when nobody reads on', async () => {
+it('reads events across chunk boundaries, and cancels the stream when reading stops early', async () => {
   const cancel = vi.fn();
   const bytes = new TextEncoder().encode(': hi\r\ndata: ä\ndata:b\n\ndata:  c\n\nid: 4\n\ndata: end');
   const pieces = Array.from(bytes, (byte) => Uint8Array.of(byte));
@@ -145,7 +145,7 @@ it('reads events however they are cut, and frees the stream when nobody reads on
   expect(cancel).toHaveBeenCalledOnce();
 });
 
-it('says of a lost connection what it means', async () => {
+it('reports a lost connection as an interrupted response', async () => {
   const stream = new ReadableStream({ pull: () => Promise.reject(new TypeError('terminated')) });
   const events = readAgentEventStream(new Response(stream), new AbortController().signal);
   await expect(events.next()).rejects.toThrow('The response was interrupted. Please try again.');
@@ -156,11 +156,11 @@ it.each([
   ['OpenRouter API error: 502 - {"error":{"message":"Busy"}}', 'Busy'],
   ['{"error":" "}', '{"error":" "}'],
   [' Plain ', 'Plain'],
-])('finds what an error says: %s', (text, shown) => {
+])('extracts the message from an error: %s', (text, shown) => {
   expect(toErrorText(text)).toBe(shown);
 });
 
-it('adds to a choice what the question said of it', () => {
+it("adds the option's label and metadata to a choice", () => {
   const options = [{ id: 'a', label: 'Ocean {#0EA5E9}', description: '{#111111}', metadata: { mood: 'calm' } }];
   const call = { id: '1', name: 'ask_question', arguments: { options } };
   expect(toCardAnswer(call, 'a')).toEqual({

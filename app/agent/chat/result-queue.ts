@@ -1,10 +1,10 @@
-// Results that can't go back to the agent at once: the user has to choose first, or a job still runs. All results of
-// one answer go together.
+// Holds tool results that can't be returned to the agent yet, as the user has to answer a card or a job is running. All
+// results of one response are returned together.
 import type { AgentToolResult } from '@/lib/agent/records';
 
 export interface PendingToolResultBatch {
   readonly conversationId: string;
-  /** In the order in which they came. */
+  /** In order of arrival. */
   readonly toolResults: readonly AgentToolResult[];
   readonly pendingAsyncToolCallIds: ReadonlySet<string>;
   readonly pendingCardToolCallId: string | null;
@@ -33,7 +33,7 @@ export const isReady = (batch: PendingToolResultBatch): boolean => !isWaiting(ba
 export const findReadyBatch = (queue: ResultQueue, conversationId: string): PendingToolResultBatch | undefined =>
   queue.find((batch) => batch.conversationId === conversationId && isReady(batch));
 
-/** Null when no batch waits for the call. */
+/** Returns null when no batch is waiting for the call. */
 export function resolveAsyncCall(
   queue: ResultQueue,
   conversationId: string,
@@ -53,9 +53,9 @@ export const settleAsyncCall = (batch: PendingToolResultBatch, result: AgentTool
 
 export interface AnsweredCard {
   readonly queue: ResultQueue;
-  /** The one that the answer went to: a new one when none waited for it. */
+  /** The batch that holds the answer. It is new when no batch was waiting for the answer. */
   readonly batch: PendingToolResultBatch;
-  /** What it was before, to undo the answer. */
+  /** The batch before the answer, for undoing it. Null when the batch is new. */
   readonly before: PendingToolResultBatch | null;
 }
 
@@ -74,14 +74,14 @@ export function answerCard(queue: ResultQueue, conversationId: string, result: A
     : { queue: [...queue, batch], batch, before: null };
 }
 
-/** Without a replacement the batch goes. */
+/** Removes the batch when `replacement` is null. */
 export const replaceBatch = (
   queue: ResultQueue,
   old: PendingToolResultBatch,
   replacement: PendingToolResultBatch | null,
 ): ResultQueue => queue.flatMap((batch) => (batch === old ? (replacement ?? []) : batch));
 
-/** What isn't about one of these calls goes. */
+/** Removes everything that doesn't belong to these calls. */
 export function keepCalls(queue: ResultQueue, callIds: ReadonlySet<string>): ResultQueue {
   return queue.flatMap((batch) => {
     const kept = {

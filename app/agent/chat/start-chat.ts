@@ -1,4 +1,4 @@
-// Keeps the chat's engine in step with the page: which conversation is shown, what it asks, how much is left for today.
+// Keeps the chat engine in sync with the page: the open conversation, its inline card, and the daily limit.
 import { shallow } from 'zustand/shallow';
 import { useAgentStore } from '@/stores/agent';
 import { findLatestInlineCard, isInlineCard } from '../cards/inline-card';
@@ -6,10 +6,10 @@ import type { AgentChatEngine } from './chat-engine';
 import { useAgentChatState } from './chat-state';
 import { getLimitRefreshDelay } from './daily-limit';
 
-/** Gives what ends it. */
+/** Returns a function that ends it. */
 export function startAgentChat(engine: AgentChatEngine): () => void {
   const life = new AbortController();
-  // Whoever opens a conversation says so in several steps.
+  // Opening a conversation updates the store in several steps, so this runs after all of them.
   const restore = () => queueMicrotask(() => !life.signal.aborted && engine.restoreToolCalls());
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;
   const ends = [
@@ -45,7 +45,7 @@ export function startAgentChat(engine: AgentChatEngine): () => void {
   };
 }
 
-/** What the agent's text asks last is open until the user says something. */
+/** Shows the latest card in the agent's text until the user sends a message. */
 function showInlineCard(): void {
   const { messages, messagesLoading, pendingCardToolCall, activeCard, setActiveCard, dismissCard } =
     useAgentStore.getState();

@@ -1,12 +1,12 @@
-// The arguments of a call arrive in pieces, so that the page can show what is being asked.
+// Assembles the arguments of a tool call while they stream in, so that the page can show a question early.
 import type { ToolArguments } from '@/lib/agent/records';
 import { isRecord } from '@/lib/utils/records';
 
-/** A model's slip must not fill the memory with empty places. */
+/** Limits array positions, as a wrong one from the model could fill the memory with empty items. */
 const MAX_POSITION = 1000;
 const FORBIDDEN_KEYS: readonly unknown[] = ['__proto__', 'prototype', 'constructor'];
 
-/** The arguments with the value at its place. A path that leads nowhere changes nothing. */
+/** Returns the arguments with the value set at the path. An invalid path changes nothing. */
 export function applyToolCallDelta(args: ToolArguments, path: unknown, value: unknown): ToolArguments {
   if (!Array.isArray(path) || path.length === 0 || path.some((key) => FORBIDDEN_KEYS.includes(key))) return args;
   const changed = put(args, path, value);

@@ -1,4 +1,4 @@
-// Takes the calls of one answer, and sees to it that the agent hears how each of them ended.
+// Runs the tool calls of a response, and makes sure that the agent gets a result for each of them.
 import type { AgentPreviewState } from '@/lib/agent/preview-state';
 import type { AgentToolCall, AgentToolOutcome, AgentToolResult, AiToolExecution } from '@/lib/agent/records';
 import { isRecord } from '@/lib/utils/records';
@@ -23,7 +23,7 @@ import { isPaidCall, runAgentTool, type ToolRunnerOptions } from './tool-runner'
 export const SECOND_CARD_ERROR = 'Only one interactive tool can be handled in a single response.';
 
 export interface ToolDispatcherOptions extends ToolRunnerOptions, Omit<JobFollowerOptions, 'onToolEnd'> {
-  /** Results that waited may go now. */
+  /** Called when deferred results may be ready to send. */
   readonly onReady: () => void;
 }
 
@@ -31,9 +31,9 @@ export class ToolDispatcher {
   queue: ResultQueue = [];
   readonly jobs: JobFollower;
   readonly options: ToolDispatcherOptions;
-  /** Paid calls that the service works on, also for a conversation that was left meanwhile. */
+  /** Paid calls in progress, including those of a conversation that the user has left. */
   readonly #paidRuns = new Map<string, Promise<unknown>>();
-  /** Of tools that ended before their batch was queued. */
+  /** Results of tools that ended before their batch was queued. */
   readonly #earlyResults = new Map<string, AgentToolResult>();
 
   constructor(options: ToolDispatcherOptions) {
@@ -45,8 +45,8 @@ export class ToolDispatcher {
   }
 
   /**
-   * The results to send now: none while the user has to choose, or a job runs. `turn` ends with a stop of the agent,
-   * `visit` when the conversation is left.
+   * Resolves to the results to send at once: none while a card or a job is pending. `turn` is aborted when the user
+   * stops the agent, `visit` when the conversation is left.
    */
   async dispatchToolCalls(
     calls: readonly AgentToolCall[],
@@ -75,7 +75,7 @@ export class ToolDispatcher {
     });
     if (turn.aborted) {
       for (const kept of keepCalls([batch], getPaidCallIds(calls))) this.enqueue(kept);
-      this.options.onReady(); // the user may have gone on meanwhile
+      this.options.onReady(); // the user may have sent the next message meanwhile
       return [];
     }
     if (state !== previewState) {
@@ -88,7 +88,7 @@ export class ToolDispatcher {
     return [];
   }
 
-  /** Null when it was stopped. */
+  /** Resolves to null when the call was aborted. */
   async #runTool(call: AgentToolCall, state: AgentPreviewState, turn: AbortSignal, visit: AbortSignal) {
     const isPaid = isPaidCall(call);
     const signal = isPaid ? visit : turn;
@@ -104,7 +104,7 @@ export class ToolDispatcher {
     });
   }
 
-  /** Only then the service knows the jobs of these calls. */
+  /** Waits until the service has responded to these calls, as only then can it list their jobs. */
   async waitForPaidRuns(calls: readonly AgentToolCall[]): Promise<void> {
     await Promise.all(calls.map(({ id }) => this.#paidRuns.get(id)));
   }
@@ -118,7 +118,7 @@ export class ToolDispatcher {
     this.queue = [...this.queue, settled];
   }
 
-  /** The result of something that a batch waits for. */
+  /** Stores a result that a batch is waiting for. */
   settle(conversationId: string, result: AgentToolResult): void {
     const queue = resolveAsyncCall(this.queue, conversationId, result);
     if (!queue) {
@@ -129,7 +129,7 @@ export class ToolDispatcher {
     this.options.onReady();
   }
 
-  /** Whether the result has to wait for jobs. */
+  /** Follows the jobs that the call has started. Returns whether its result has to wait for them. */
   trackAsyncToolResult(call: AgentToolCall, outcome: AgentToolOutcome, conversationId: string): boolean {
     showPaymentCard(call, outcome);
     if (!isAsyncAiTool(call.name)) return false;
@@ -152,13 +152,13 @@ export class ToolDispatcher {
     return true;
   }
 
-  /** After a stop. The agent still has to hear of what cost something, or it orders the same again. */
+  /** Called after a stop. The agent still needs the results of paid calls, or it would order the same again. */
   keepPaidResults(): void {
     const calls = useAgentStore.getState().messages.flatMap(({ toolCalls = [] }) => toolCalls);
     this.queue = keepCalls(this.queue, getPaidCallIds(calls));
   }
 
-  /** For another conversation. */
+  /** Called when the conversation is left. */
   reset(): void {
     this.jobs.forgetAll();
     this.#earlyResults.clear();
@@ -169,7 +169,7 @@ export class ToolDispatcher {
 const getPaidCallIds = (calls: readonly AgentToolCall[]): ReadonlySet<string> =>
   new Set(calls.filter(isPaidCall).map(({ id }) => id));
 
-/** Which calls are answered already, which one asks the user, and which have to be run. */
+/** Splits calls into those that have failed already, the card to show, and those to run. */
 export function sortCalls(calls: readonly AgentToolCall[]) {
   const results: AgentToolResult[] = [];
   const toRun: AgentToolCall[] = [];
@@ -205,7 +205,7 @@ const toFollowedTool = (
   predictions: predictionIds.map((predictionId, gridPosition) => ({ predictionId, jobId, gridPosition })),
 });
 
-/** The service says what is missing when the user can't pay for a tool. */
+/** Shows the payment card that the service sends when the user can't pay for a tool. */
 function showPaymentCard({ id }: AgentToolCall, { showCard, cardType, cardData = {}, error }: AgentToolOutcome): void {
   if (!showCard || cardType !== 'payment') return;
   const { question, reason, metadata } = cardData;

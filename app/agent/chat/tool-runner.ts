@@ -1,4 +1,4 @@
-// Runs the agent's tools, each in its own way. Whatever goes wrong is told to the agent as the tool's outcome.
+// Runs the agent's tools: those of the service, of icon sets, and of the preview. Errors become outcomes for the agent.
 import type { AgentPreviewState } from '@/lib/agent/preview-state';
 import { executeAgentPreviewTool, isAgentPreviewTool } from '@/lib/agent/preview-tools';
 import type { AgentToolCall, AgentToolOutcome, ToolArguments } from '@/lib/agent/records';
@@ -23,11 +23,11 @@ export interface ToolRun {
 
 const PAID_ICON_SET_TOOLS: readonly string[] = ['iconset_generate', 'iconset_revise', 'iconset_regenerate_item'];
 
-/** It may cost something: once begun, a stop doesn't end it. */
+/** Whether the call may cost credits. Stopping the agent doesn't abort such a call. */
 export const isPaidCall = ({ name, arguments: args }: AgentToolCall): boolean =>
   isAsyncAiTool(name) || (PAID_ICON_SET_TOOLS.includes(name) && args.action === 'generate');
 
-/** Fails only when the signal does. */
+/** Rejects only when the signal is aborted. */
 export async function runAgentTool(
   call: AgentToolCall,
   previewState: AgentPreviewState,
@@ -67,14 +67,14 @@ async function runIconSetTool(call: AgentToolCall, signal: AbortSignal, userId: 
   }
 }
 
-/** A call that comes again keeps its id: nothing is ordered twice. */
+/** Uses the call's id as the request id of an order, so that a repeated call isn't ordered twice. */
 function completeArguments({ id, name, arguments: args }: AgentToolCall): ToolArguments {
   if (name === 'iconset_export') return { ...args, download: true };
   const isOrder = name === 'iconset_generate' || name === 'iconset_regenerate_item';
   return isOrder ? { ...args, requestId: args.requestId ?? id } : args;
 }
 
-/** The service only chooses the image: the pack is made here. */
+/** Creates and saves the icon pack, as the service only chooses the image. */
 async function finishExport(
   result: unknown,
   previewState: AgentPreviewState,

@@ -1,6 +1,6 @@
 import type { AgentMessage, AgentToolCall, AgentToolResult } from '@/lib/agent/records';
 
-/** The calls of one message of which some have no answer. */
+/** The tool calls of a message, at least one of which has no result. */
 export interface UnresolvedCalls {
   readonly toolCalls: readonly AgentToolCall[];
   readonly resolvedToolResults: readonly AgentToolResult[];

@@ -7,10 +7,10 @@ import { AgentChatEngine } from './chat-engine';
 import { startAgentChat } from './start-chat';
 
 const POLL_MS = 15_000;
-/** While the service can't tell by itself. */
+/** Used while the service can't push updates. */
 const FALLBACK_POLL_MS = 3000;
 
-/** The engine of a session's chat. It works as long as the component is there. */
+/** Creates the chat engine of a session, and runs it while the component is mounted. */
 export function useAgentChat(session: PageSession, agentAuthToken: string): AgentChatEngine {
   const { registerPrediction, unregisterPrediction, predictionCount, useFallbackPolling } = useAIWebSocket();
   const { language, t } = useLanguage();

@@ -10,12 +10,12 @@ import { ReferencePicker } from './ReferencePicker';
 import { type Draft, useDraft } from './use-draft';
 
 export interface AgentComposerProps {
-  /** False means that the message was refused: the composer keeps it. */
+  /** Resolves to false when the message was rejected. The composer then restores it. */
   readonly onSend: (text: string, imageIds: readonly string[]) => Promise<boolean>;
   readonly onStop?: () => void;
   readonly disabled?: boolean;
   readonly placeholder?: string;
-  /** A turn streams. */
+  /** Set while the agent is responding. */
   readonly isLoading?: boolean;
 }
 
@@ -23,7 +23,7 @@ const MAX_LENGTH = 10_000;
 const MIN_HEIGHT = 80;
 const MAX_HEIGHT = 176;
 
-/** Where the user writes to the agent. */
+/** The text box for messages to the agent, with the images that they refer to. */
 export function AgentComposer({
   onSend,
   onStop,
@@ -49,7 +49,7 @@ export function AgentComposer({
   };
   const press = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey) return;
-    // An input method takes the key to finish a word.
+    // While an input method is composing, Enter only confirms the word.
     if (event.nativeEvent.isComposing || event.keyCode === 229 || isComposing.current) return;
     event.preventDefault();
     send();
@@ -95,7 +95,7 @@ export function AgentComposer({
               className="rounded-full"
               icon={isLoading ? <Square className="size-3! fill-current" /> : <ArrowUp />}
               label={isLoading ? texts.stop : texts.send}
-              pressedOnce // quick clicks on "Send" end on "Stop"
+              pressedOnce // a double click on "Send" would otherwise press "Stop"
               disabled={isLoading ? !onStop : disabled || !draft.text.trim()}
               onClick={click}
             />
@@ -106,7 +106,7 @@ export function AgentComposer({
   );
 }
 
-/** The field grows with its text, and scrolls from some height on. */
+/** Grows the field with its text up to MAX_HEIGHT, from where on it scrolls. */
 function useFittingHeight(field: React.RefObject<HTMLTextAreaElement | null>, text: string): void {
   useLayoutEffect(() => {
     const element = field.current;
@@ -118,7 +118,7 @@ function useFittingHeight(field: React.RefObject<HTMLTextAreaElement | null>, te
   }, [field, text]);
 }
 
-/** The preview asks for an image to be talked about, maybe with words for it. */
+/** Handles requests of the preview to refer to an image, which may include a prompt. */
 function useComposerRequests(draft: Draft, isLocked: boolean, field: React.RefObject<HTMLTextAreaElement | null>) {
   const request = useAgentStore((state) => state.composerRequest);
   const take = useStableCallback(({ imageId, prompt }: NonNullable<typeof request>) => {

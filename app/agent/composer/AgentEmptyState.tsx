@@ -10,7 +10,7 @@ export interface AgentEmptyStateProps {
   readonly disabled: boolean;
 }
 
-/** What a conversation shows before its first word. */
+/** Shown before the first message of a conversation. */
 export function AgentEmptyState({ onQuickStart, disabled }: AgentEmptyStateProps) {
   const { language, t } = useLanguage();
   const { title, description, tryThese } = t.agent.chat.emptyState;

@@ -11,7 +11,6 @@ export interface ReferenceChipsProps {
   readonly disabled: boolean;
 }
 
-/** The images that go with the message. */
 export function ReferenceChips({ draft, images, disabled }: ReferenceChipsProps) {
   const { imageUnavailable, removeReference } = useLanguage().t.agent.chat;
   if (draft.references.length === 0) return null;

@@ -16,7 +16,7 @@ beforeEach(() => {
 const field = () => page.getByRole('textbox');
 const sendButton = () => page.getByRole('button', { name: 'Send' });
 
-test('a refused message comes back, unless something else was written', async () => {
+test('a rejected message is restored, unless the user has written another one', async () => {
   const answers: ((isAccepted: boolean) => void)[] = [];
   const onSend = vi.fn(() => new Promise<boolean>((resolve) => answers.push(resolve)));
   await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });
@@ -35,7 +35,7 @@ test('a refused message comes back, unless something else was written', async ()
   await expect.element(field()).toHaveValue('Newer');
 });
 
-test('after a stop the next message is sent, though the first is still on its way', async () => {
+test('after a stop the next message is sent, even if the first is still in flight', async () => {
   const onSend = vi.fn(() => new Promise<boolean>(() => {}));
   const composer = (isLoading: boolean) => <AgentComposer onSend={onSend} onStop={() => {}} isLoading={isLoading} />;
   const view = await render(composer(false), { wrapper: TestLanguage });
@@ -49,7 +49,7 @@ test('after a stop the next message is sent, though the first is still on its wa
   expect(onSend).toHaveBeenLastCalledWith('A lighthouse', []);
 });
 
-test('the key that finishes a word of an input method sends nothing', async () => {
+test('an Enter that confirms a word of an input method sends nothing', async () => {
   const onSend = vi.fn(async () => true);
   await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });
   await field().fill('灯塔');
@@ -64,7 +64,7 @@ test('the key that finishes a word of an input method sends nothing', async () =
   expect(onSend).toHaveBeenCalledOnce();
 });
 
-test('the preview asks for images, up to four, once nothing streams', async () => {
+test('images requested by the preview are added, up to four, once the agent has finished', async () => {
   const view = await render(<AgentComposer onSend={async () => true} isLoading />, { wrapper: TestLanguage });
   const { requestImageReference } = useAgentStore.getState();
   requestImageReference('image0', 'Upscale it');
@@ -83,7 +83,7 @@ test('the preview asks for images, up to four, once nothing streams', async () =
   await expect.element(page.getByRole('button', { name: 'Reference image' })).toBeDisabled();
 });
 
-test('who was locked out can write on, unless they have gone elsewhere', async () => {
+test('the text box regains the focus when it is enabled, unless the user has moved the focus elsewhere', async () => {
   const view = await render(<AgentComposer onSend={async () => true} />, { wrapper: TestLanguage });
   await expect.element(field()).toHaveFocus();
   const lock = (isLoading: boolean) =>

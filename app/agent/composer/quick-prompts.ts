@@ -1,4 +1,4 @@
-/** First words for who doesn't know how to begin. Each asks for one kind of icon. */
+/** Example prompts for an empty conversation. Each asks for one kind of icon. */
 export const AGENT_QUICK_PROMPTS: Readonly<Record<'en' | 'zh', readonly string[]>> = {
   en: [
     'A food delivery app icon with a friendly mascot',
@@ -48,7 +48,7 @@ export const AGENT_QUICK_PROMPTS: Readonly<Record<'en' | 'zh', readonly string[]
 
 const SHOWN = 3;
 
-/** Three of them, each as likely as the others. */
+/** Returns three random prompts, all equally likely. */
 export function drawQuickPrompts(language: string): readonly string[] {
   const prompts = [...AGENT_QUICK_PROMPTS[language === 'zh' ? 'zh' : 'en']];
   for (let last = prompts.length - 1; last > 0; last--) {

@@ -9,11 +9,11 @@ export interface Draft {
   readonly isFull: boolean;
   readonly addReference: (id: string) => void;
   readonly removeReference: (id: string) => void;
-  /** In place of all that was there. */
+  /** Replaces the text and all references. */
   readonly replace: (text: string, references: readonly string[]) => void;
-  /** Empties the draft; what was refused comes back, unless the user has written on meanwhile. */
+  /** Empties the draft. A rejected message is restored, unless the user has written something else meanwhile. */
   readonly send: (deliver: (text: string, references: readonly string[]) => Promise<boolean>) => Promise<void>;
-  /** What is on its way no longer keeps the next text from being sent. */
+  /** Allows the next message to be sent while the previous one is still in flight. */
   readonly letGo: () => void;
 }
 

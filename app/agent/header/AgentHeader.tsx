@@ -78,7 +78,7 @@ export function AgentHeader({ session, isSidebarOpen, onToggleSidebar }: AgentHe
 async function signOut(): Promise<void> {
   try {
     await signOutHere();
-    takeFromFormerPage('unsaved-work'); // the next user's editor has nothing of it
+    takeFromFormerPage('unsaved-work'); // the next user's editor must not restore it
     await openEditor({});
   } catch (error) {
     console.error('[Agent] Failed to sign out:', error);

@@ -5,15 +5,15 @@ import { useUnsavedWork } from '@/stores/unsaved-work';
 
 export interface EditorPlace {
   readonly workspace?: AgentWorkspace;
-  /** The set to show. */
+  /** The id of the icon set to show. */
   readonly iconset?: string;
-  /** One of the account's dialogs, which the editor has. */
+  /** The account dialog to open, as only the editor has these dialogs. */
   readonly dialog?: string;
 }
 
 const useWaitingWork = create(() => ({ isWaiting: isLeftForNextPage('unsaved-work') }));
 
-/** The editor's work waits for its return. Whoever ends the application meanwhile is asked; only the editor can save. */
+/** Asks the user before the editor's unsaved work is lost. "Save" opens the editor, as only it can save the work. */
 export function useWaitingEditorWork(): void {
   useUnsavedWork(
     useWaitingWork(({ isWaiting }) => isWaiting),
@@ -24,10 +24,10 @@ export function useWaitingEditorWork(): void {
   );
 }
 
-/** The editor is another document. */
+/** Opens the editor, which is a separate page. */
 export async function openEditor({ workspace, iconset, dialog }: EditorPlace): Promise<void> {
   if (useWaitingWork.getState().isWaiting) {
-    // On this way nothing is lost, so nothing is asked.
+    // The editor restores its unsaved work, so the user needn't be asked.
     useWaitingWork.setState({ isWaiting: false });
     await new Promise((resolve) => setTimeout(resolve));
   }

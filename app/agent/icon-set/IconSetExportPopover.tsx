@@ -6,12 +6,12 @@ import { ICONSET_TEXTS } from '@/i18n/icon-set';
 import { cn } from '@/lib/utils/cn';
 
 export interface IconSetExportPopoverProps {
-  /** The area of the preview, in which it stays. */
+  /** The preview area, which the popover doesn't leave. */
   readonly boundary: HTMLElement | null;
   readonly children: ReactNode;
 }
 
-/** The export's choices, out of the way until they are wanted. */
+/** Hides the export options until the user opens them. */
 export function IconSetExportPopover({ boundary, children }: IconSetExportPopoverProps) {
   const t = ICONSET_TEXTS[useLanguage().language];
   const [isOpen, setIsOpen] = useState(false);

@@ -9,18 +9,18 @@ export interface PendingRegeneration {
   readonly icon: IconSetCell;
   /** Hundredths of a credit. */
   readonly cost: number;
-  /** By it the service knows an order that comes twice. */
+  /** Lets the service recognise a repeated order. */
   readonly requestId: string;
 }
 
 export interface RegenerateConfirmationProps {
   readonly pending: PendingRegeneration | null;
-  /** What it fails with is told here: the dialog covers all else. */
+  /** Errors are shown in this dialog, as it covers the rest of the page. */
   readonly onConfirm: (pending: PendingRegeneration) => Promise<void>;
   readonly onClose: () => void;
 }
 
-/** Nothing is paid without a yes. */
+/** Asks the user to accept the price before an icon is regenerated. */
 export function RegenerateConfirmation({ pending, onConfirm, onClose }: RegenerateConfirmationProps) {
   const { language, t } = useLanguage();
   const texts = ICONSET_TEXTS[language];

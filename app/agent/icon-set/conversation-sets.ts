@@ -1,7 +1,6 @@
 import type { IconSetSheet } from '@/client/iconset/sheets';
 import type { AgentMaterialGroup } from '@/lib/agent/records';
 
-/** The sheets among the conversation's images. */
 export function listConversationSheets(groups: readonly AgentMaterialGroup[]): readonly IconSetSheet[] {
   return groups.flatMap(({ iterations }) =>
     iterations.flatMap(({ createdAt, images }) =>

@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { type PendingRegeneration, RegenerateConfirmation } from './RegenerateConfirmation';
 
-test('a refusal is told in the dialog, until it is tried again', async () => {
+test('an error is shown in the dialog until the next attempt', async () => {
   const pending = { icon: { name: 'house' }, cost: 450, requestId: 'r' } as PendingRegeneration;
   const onConfirm = vi.fn<() => Promise<void>>().mockRejectedValueOnce(new Error('Insufficient credits'));
   await render(<RegenerateConfirmation pending={pending} onConfirm={onConfirm} onClose={() => {}} />, {
@@ -18,7 +18,7 @@ test('a refusal is told in the dialog, until it is tried again', async () => {
   expect(onConfirm).toHaveBeenCalledTimes(2);
 });
 
-test('a held key does not accept the price that its first press is told', async () => {
+test('holding Enter does not accept a price that has changed after the first press', async () => {
   const pending = { icon: { name: 'house' }, cost: 450, requestId: 'r' } as PendingRegeneration;
   const onConfirm = vi.fn<() => Promise<void>>().mockRejectedValue(new Error('The price has changed.'));
   await render(<RegenerateConfirmation pending={pending} onConfirm={onConfirm} onClose={() => {}} />, {

@@ -22,31 +22,31 @@ export interface AgentIconSets {
   readonly select: (sheet: IconSetSheet | null) => void;
   readonly close: (collectionId: string) => void;
   readonly closeAll: () => void;
-  /** Of the selected set; null until they have loaded. */
+  /** The sheets of the selected set. Null until they are loaded. */
   readonly sheets: readonly IconSetSheet[] | null;
   readonly isLoading: boolean;
-  /** Icons are being drawn. */
+  /** Whether icons are being generated. */
   readonly isDrawing: boolean;
   readonly spec: IconSetSpec | null;
   readonly replaceSheet: (sheet: IconSetSheet) => void;
   readonly rename: (name: string) => void;
   readonly reload: () => void;
   readonly error: unknown;
-  /** What went wrong with an action; null when another begins. */
+  /** Sets the error of an action. Call it with null when the next action begins. */
   readonly fail: (error: unknown) => void;
 }
 
 const isSameSet = (a: IconSetSheet, b: IconSetSheet) => getIconSetCollectionId(a) === getIconSetCollectionId(b);
 
-/** The icon sets that the agent has made or opened in a conversation, and the one that is shown. */
+/** The icon sets that the agent has created or opened in a conversation, and the selected one. */
 export function useAgentIconSets(userId: string, conversationId: string | null, isActive: boolean): AgentIconSets {
   const materialGroups = useAgentStore((state) => state.materialGroups);
-  /** Opened by a tool, from anywhere in the account. */
+  /** Sheets that a tool has opened. They may come from anywhere in the account. */
   const [opened, setOpened] = useState<readonly IconSetSheet[]>([]);
   const [closedIds, setClosedIds] = useState<ReadonlySet<string>>(new Set());
   const [chosen, setChosen] = useState<IconSetSheet | null>(null);
   const [reloads, setReloads] = useState(0);
-  /** Of what the user or the agent wanted: it stays until the next action, whatever is loaded meanwhile. */
+  /** The error of an action of the user or the agent. It is shown until the next action, whatever loads meanwhile. */
   const [refusal, setRefusal] = useState<unknown>(null);
   const [pollError, setPollError] = useState<unknown>(null);
   const [loadError, setLoadError] = useState<unknown>(null);
@@ -57,7 +57,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
     const extra = opened.filter(({ id }) => !own.some((sheet) => sheet.id === id));
     return groupIconSetSheets([...own, ...extra]).filter((set) => !closedIds.has(getIconSetCollectionId(set)));
   }, [materialGroups, opened, closedIds]);
-  // What the service tells of a set is newer than what was clicked.
+  // The tabs hold newer data of the set than the sheet that was clicked.
   const selected = tabs.find((tab) => chosen && isSameSet(tab, chosen)) ?? tabs.at(-1) ?? null;
 
   const isDrawing = useMaterialsPolling({
@@ -67,11 +67,11 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
     onChange: reload,
     onFailure: (error) => {
       setPollError(error);
-      if (error === null && pollError !== null) reload(); // the sheets may have been out of reach, too
+      if (error === null && pollError !== null) reload(); // loading the sheets may have failed, too
     },
     onJob: (failure) => {
       setRefusal(failure);
-      if (failure) useAgentStore.getState().setWorkspace('iconset'); // where it is told
+      if (failure) useAgentStore.getState().setWorkspace('iconset'); // where the error is shown
     },
   });
   const loaded = useSheets({
@@ -140,7 +140,7 @@ const renameSet = (sheets: readonly IconSetSheet[], set: IconSetSheet, displayNa
     isSameSet(sheet, set) ? { ...sheet, displayName } : sheet,
   );
 
-/** Null while only replacements of its icons are there. */
+/** Returns null while only replacements of single icons are loaded, as they don't describe the set. */
 function describeSet(selected: IconSetSheet | null, sheets: readonly IconSetSheet[] | null): IconSetSpec | null {
   if (!selected || !sheets?.some((sheet) => isBaseSheet(sheet) && isSameSet(sheet, selected))) return null;
   return buildIconSetSpecFromSheets(selected, sheets);

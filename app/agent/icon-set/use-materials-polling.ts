@@ -18,13 +18,13 @@ const POLL_MS = 3000;
 interface PollingOptions {
   readonly userId: string;
   readonly conversationId: string | null;
-  /** Icon sets are in view. */
+  /** Whether icon sets are visible. */
   readonly isActive: boolean;
-  /** Sheets may have come or changed. */
+  /** Called when sheets may have been added or changed. */
   readonly onChange: () => void;
-  /** The conversation's images couldn't be read; null when they could. */
+  /** Called with the error when polling fails, and with null when it succeeds. */
   readonly onFailure: (error: unknown) => void;
-  /** A job has begun to draw icons, or has failed. */
+  /** Called with null when an icon set job begins, and with an error when it fails. */
   readonly onJob: (failure: Error | null) => void;
 }
 
@@ -32,14 +32,14 @@ const hasMissingImages = (groups: readonly AgentMaterialGroup[]): boolean =>
   groups.some(({ iterations }) => iterations.some(({ images }) => images.length === 0));
 
 /**
- * Keeps the conversation's images current while icon sets are in view or an image is still to come, and watches the jobs
- * that draw icons. Tells whether there are any.
+ * Refreshes the conversation's images while icon sets are visible or an image is still pending, and follows the jobs
+ * that generate icons. Returns whether there are any.
  */
 export function useMaterialsPolling({ userId, conversationId, isActive, ...listeners }: PollingOptions): boolean {
   const jobs = useRef(new Set<string>());
   const [isDrawing, setIsDrawing] = useState(false);
   const isImageMissing = useAgentStore(({ materialGroups }) => hasMissingImages(materialGroups));
-  // Agents, and sets that go on, also draw beside a new conversation.
+  // External agents and resumed sets can also generate icons while a new conversation is open.
   const isWanted = isDrawing || (conversationId !== null && (isActive || isImageMissing));
   const onChange = useStableCallback(listeners.onChange);
   const onFailure = useStableCallback(listeners.onFailure);
@@ -73,7 +73,7 @@ export function useMaterialsPolling({ userId, conversationId, isActive, ...liste
       const { materialGroups: known } = useAgentStore.getState();
       const materialGroups = parseMaterialGroups(await request('/api/agent/materials', id));
       signal.throwIfAborted();
-      // An image that the chat has placed meanwhile may be missing in the answer.
+      // The response may lack an image that the chat has added meanwhile.
       if (useAgentStore.getState().materialGroups !== known || isSameData(materialGroups, known)) return;
       takeMaterialGroups(materialGroups);
       onChange();
@@ -94,7 +94,7 @@ export function useMaterialsPolling({ userId, conversationId, isActive, ...liste
         jobs.current.delete(jobId);
         if (getJobEnd(status) === 'completed') continue;
         onJob(new Error(lastError ?? 'Generation failed'));
-        void useCreditsStore.getState().fetchBalance(); // the service may have given the credits back
+        void useCreditsStore.getState().fetchBalance(); // the service may have refunded the credits
       }
       if (ended.length > 0) onChange();
     };

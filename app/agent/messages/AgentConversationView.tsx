@@ -32,7 +32,7 @@ interface SaidSoFar {
 
 const NOTHING_YET: SaidSoFar = { messages: [], streamed: '' };
 
-/** All that was said, what is being said, and the question that waits. */
+/** The messages, the response in progress, and the pending card. */
 export function AgentConversationView(props: AgentConversationViewProps) {
   const { isStreaming, streamingContent, pendingCardToolCall, activeCard, streamingToolCalls } = props;
   const { t } = useLanguage();
@@ -75,7 +75,7 @@ export function AgentConversationView(props: AgentConversationViewProps) {
   );
 }
 
-/** Nothing can be written while it waits: the keyboard's way leads to it. */
+/** Takes the focus, as the text box is disabled until the card is answered. */
 function WaitingCard(props: ToolCardViewProps) {
   const box = useRef<HTMLDivElement>(null);
   const { disabled } = props;
@@ -89,7 +89,7 @@ function WaitingCard(props: ToolCardViewProps) {
   );
 }
 
-/** Long texts take a while to draw: the page stays responsive meanwhile, and draws what is newest then. */
+/** Defers rendering, so that the page stays responsive while long texts are drawn. */
 function Said({ messages, streamed }: SaidSoFar) {
   const newest = useMemo(() => ({ messages, streamed }), [messages, streamed]);
   const shown = useDeferredValue(newest, NOTHING_YET);

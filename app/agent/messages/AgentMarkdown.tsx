@@ -1,4 +1,4 @@
-/** Text of a model. It can only be read: no HTML, no picture from elsewhere, no link that replaces the page. */
+/** Shows a model's Markdown without HTML, images from other servers, or links that would replace the page. */
 import { type ComponentProps, memo, type ReactElement, useMemo } from 'react';
 import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
@@ -9,7 +9,7 @@ import { splitMarkdown } from './split-markdown';
 
 export interface AgentMarkdownProps {
   readonly content: string;
-  /** More is to come: what has no end yet is shown as if it had. */
+  /** Set while text is still arriving. Unclosed Markdown is then shown as if it were closed. */
   readonly isStreaming?: boolean;
 }
 
@@ -28,7 +28,7 @@ export function AgentMarkdown({ content, isStreaming = false }: AgentMarkdownPro
 const MAX_DRAWN = 600;
 const drawn = new Map<string, ReactElement>();
 
-/** Reading Markdown takes longer than all the rest of a message. Streamed blocks come back in the stored message. */
+/** Cached, as parsing is the slowest part of showing a message, and streamed blocks recur in the final message. */
 const Block = memo(function Block({ text }: { readonly text: string }) {
   const known = drawn.get(text);
   if (known) return known;
@@ -49,7 +49,7 @@ const components: Components = {
   ),
 };
 
-/** The renderer has emptied addresses that could run something. What is left without a scheme is an address in here. */
+/** The renderer has already removed unsafe URLs. Relative ones would replace this page, so they become plain text. */
 function Link({ href = '', children }: Pick<ComponentProps<'a'>, 'href' | 'children'>) {
   if (/^https?:/i.test(href)) {
     return (

@@ -36,7 +36,7 @@ function MessageOfRole({ message, toolCallsById, toolResultsById }: AgentMessage
   return <AssistantMessage message={message} toolResultsById={toolResultsById} />;
 }
 
-/** The indexes are new with each message: of them, only what this one is about counts. */
+/** The maps are rebuilt for each new message, so only the entries that this message uses are compared. */
 function isSameBubble(before: AgentMessageBubbleProps, after: AgentMessageBubbleProps): boolean {
   const { toolCalls = [], toolResults = [] } = after.message;
   return (
@@ -70,7 +70,7 @@ interface AnswersProps {
   readonly toolCallsById: ReadonlyMap<string, AgentToolCall>;
 }
 
-/** Of all results, the user's own. */
+/** Shows only the user's answers among the tool results. */
 function Answers({ results, toolCallsById }: AnswersProps) {
   const shown = results.flatMap(({ toolCallId, result }) => {
     const toolCall = toolCallsById.get(toolCallId);
@@ -86,7 +86,7 @@ function Answers({ results, toolCallsById }: AnswersProps) {
   );
 }
 
-/** The text without the card in it, which is drawn below the conversation while it waits. */
+/** Removes an inline card from the text, as a pending card is shown below the conversation. */
 export function getTextAroundCard(content: string): string {
   const { textBefore, textAfter, hasCard } = parseInlineCard(content);
   return hasCard ? [textBefore, textAfter].filter(Boolean).join('\n\n') : content;
@@ -123,7 +123,7 @@ interface ToolCallsProps {
   readonly toolResultsById: ReadonlyMap<string, AgentToolResult>;
 }
 
-/** Those that make images show their progress, and come first. */
+/** Lists the calls that generate images first, with their progress. */
 function ToolCalls({ calls, toolResultsById }: ToolCallsProps) {
   const executions = useAgentStore(
     useShallow(({ aiToolExecutions }) =>

@@ -4,7 +4,6 @@ import type { AiToolExecution } from '@/lib/agent/records';
 import { AI_TOOL_STATUS_LABELS, isAsyncAiTool } from '../tools/tool-kinds';
 import { ToolRow } from './ToolRow';
 
-/** How far a tool is that makes images. */
 export function AiToolStatusRow({ execution }: { readonly execution: AiToolExecution }) {
   const { toolCallId, toolName, status, cost, imageCount = 1, completedCount = 0, error } = execution;
   const labels = AI_TOOL_STATUS_LABELS[isAsyncAiTool(toolName) ? toolName : 'generate_image'];
@@ -28,7 +27,7 @@ export function AiToolStatusRow({ execution }: { readonly execution: AiToolExecu
   );
 }
 
-/** Of hundredths: "1 credit", "3 credits", "2.50 credits". */
+/** Formats hundredths of a credit as "1 credit", "3 credits" or "2.50 credits". */
 export function formatCost(cost: number): string {
   const credits = cost / 100;
   if (!Number.isInteger(credits)) return `${credits.toFixed(2)} credits`;

@@ -3,7 +3,6 @@ import type { AgentCardOption } from '@/lib/agent/cards';
 import { ColorDots } from '../cards/ColorDots';
 import { withColorSwatches } from '../cards/color-markers';
 
-/** What the user has chosen, in a few words. */
 export const AnswerChip = ({ children }: { readonly children: ReactNode }) => (
   <span className="flex min-h-control min-w-0 items-center gap-2 rounded-control bg-control px-3 py-1 font-medium text-fg text-ui [&_svg]:size-4 [&_svg]:shrink-0">
     {children}

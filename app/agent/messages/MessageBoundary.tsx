@@ -1,12 +1,12 @@
 import { Component, type ReactNode } from 'react';
 
 interface Props {
-  /** Shown as it is when the message can't be drawn. */
+  /** Shown as plain text when the message fails to render. */
   readonly text: string;
   readonly children: ReactNode;
 }
 
-/** One message that can't be drawn must not take the conversation away. */
+/** Keeps a message that fails to render from taking down the whole conversation. */
 export class MessageBoundary extends Component<Props, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false };
 

@@ -1,4 +1,4 @@
-/** Who speaks stands beside it: the agent at the left, the user at the right. */
+/** Rows with a symbol of the author: the agent's at the left, the user's at the right. */
 import { CircleUserRound } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Logo } from '@/components/ui';
@@ -17,7 +17,7 @@ export const UserRow = ({ children }: { readonly children: ReactNode }) => (
   </div>
 );
 
-/** The agent is there, but has nothing to show yet. */
+/** Shown while the agent is working, but has no output yet. */
 export const WaitingDots = ({ children }: { readonly children: string }) => (
   <p role="status" className="flex min-h-5 items-center gap-2 text-body text-fg-muted">
     <span aria-hidden="true" className="flex gap-0.75">

@@ -4,7 +4,7 @@ import { AgentRow, WaitingDots } from './MessageRow';
 
 const CARD_FENCE = '```card';
 
-/** A card has begun that isn't complete. */
+/** Whether the text has an inline card that is still incomplete. */
 function isOpenOnCard(content: string): boolean {
   const start = content.toLowerCase().indexOf(CARD_FENCE);
   return start >= 0 && !content.includes('```', start + CARD_FENCE.length);

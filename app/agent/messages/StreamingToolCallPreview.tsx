@@ -1,4 +1,4 @@
-/** What shows of a tool call while its arguments still arrive: a card grows in its place. */
+/** Previews a tool call while its arguments are still arriving. A card grows with each option. */
 import type { ReactNode } from 'react';
 import { Swatch } from '@/components/editor/Swatch';
 import { Skeleton, Spinner } from '@/components/ui';

@@ -1,4 +1,4 @@
-/** The user's answer to a card, as chips on his side. */
+/** The user's answer to a card, as chips. */
 import { Check, Target } from 'lucide-react';
 import { useCatalogNames } from '@/components/ai/panel/catalog-names';
 import { Swatch } from '@/components/editor/Swatch';
@@ -25,7 +25,7 @@ export interface ToolAnswerSummaryProps {
 
 type Answer<Type extends AgentCardAnswer['type']> = Extract<AgentCardAnswer, { readonly type: Type }>;
 
-/** Skipped questions and payments leave none. */
+/** Returns null for skipped questions and for payments, which have no answer to show. */
 export function readShownAnswer({ name }: AgentToolCall, result: unknown): AgentCardAnswer | null {
   const answer = normalizeCardAnswer(result);
   const isPayment = name === 'show_payment_options' || name === 'show_payment_card';

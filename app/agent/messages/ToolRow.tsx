@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Ellipsis } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
 
-/** What the agent has done for one message. */
+/** Groups the tool calls of one message. */
 export const ToolBlock = ({ children }: { readonly children: ReactNode }) => (
   <div className="w-full max-w-90 rounded-card bg-well py-1.5">{children}</div>
 );
@@ -10,7 +10,7 @@ export const ToolBlock = ({ children }: { readonly children: ReactNode }) => (
 export interface ToolRowProps {
   readonly glyph: ReactNode;
   readonly name: string;
-  /** At the right: how it ended, or what it cost. */
+  /** The status or the cost, shown at the right. */
   readonly outcome?: string;
   readonly error?: string;
   readonly hasFailed?: boolean;

@@ -1,16 +1,16 @@
-/** A model that loops writes thousands of marks, each within the one before, and no page can draw that. */
+/** Limits the nesting of Markdown, as a model stuck in a loop writes thousands of nested marks, too many to render. */
 
 const MAX_DEPTH = 40;
-/** Reading Markdown takes the square of their number. */
+/** The time to parse Markdown grows with the square of the number of marks. */
 const MAX_MARKS = 400;
-/** A list lies at least two columns deeper than the item that it is in. */
+/** A nested list is indented by at least two columns more than its parent. */
 const MAX_INDENT = 2 * MAX_DEPTH;
 
-/** Quotes and list items, of which one line can begin any number. */
+/** The markers of quotes and list items. A line can begin with any number of them. */
 const CONTAINERS = /^(?:\s*(?:>|[-*+](?=\s)|\d{1,9}[.)](?=\s)))*/;
 const MARK = /\*+|_+|~+|[[\]]/g;
 
-/** Such a line is shown as it was written. */
+/** Whether the line must be shown as plain text. */
 export function hasTooManyMarks(line: string): boolean {
   const containers = CONTAINERS.exec(line)?.[0].match(/>|[-*+]|\d+/g) ?? [];
   if (containers.length > MAX_DEPTH) return true;

@@ -27,7 +27,7 @@ const draw = (props: Partial<AgentConversationViewProps>) =>
   render(<AgentConversationView {...QUIET} {...props} />, { wrapper: TestLanguage });
 const call = (id: string, name: string, args = {}) => ({ id, name, arguments: args });
 
-test('text of a model can only be read', async () => {
+test("a model's text can not run code, load images of other servers or replace the page", async () => {
   const content = [
     '<img src=x onerror="window.hacked = true"><script>window.hacked = true</script>',
     '[run](javascript:window.hacked=true) [near](/settings) [top](#top) [mail](mailto:a@b.example)',
@@ -48,7 +48,7 @@ test.each([
   ['lists', '- '],
   ['emphasis', '**a _b '],
   ['links', '['],
-])('a model that loops takes nothing away: %s', async (_, mark) => {
+])('thousands of nested %s do not break the rest of the text', async (_, mark) => {
   const content = `Before\n\n${mark.repeat(20)}few\n\n${mark.repeat(5000)}many\n\n**After**`;
   const messages: AgentMessage[] = [{ id: '1', role: 'assistant', content }];
   const { container } = await draw({ messages });
@@ -57,7 +57,7 @@ test.each([
   expect(container.textContent).toContain(`${mark.repeat(5000)}many`);
 });
 
-test('each tool call is told in its own way, and cards only by their answers', async () => {
+test('tool calls are listed with their status, and cards only by their answers', async () => {
   const toolCalls = [
     call('search', 'web_search'),
     call('image', 'generate_image'),
@@ -97,7 +97,7 @@ test('each tool call is told in its own way, and cards only by their answers', a
   expect([100, 300, 0].map(formatCost)).toEqual(['1 credit', '3 credits', '0 credits']);
 });
 
-test('a new message leaves those before it as they are drawn', async () => {
+test('a new message does not render the older ones again', async () => {
   let drawn = 0;
   const old: AgentMessage = {
     id: '1',
@@ -124,7 +124,7 @@ test('a new message leaves those before it as they are drawn', async () => {
   await expect.element(page.getByText('Completed')).toBeVisible();
 });
 
-test('a model is called by its name', async () => {
+test('a chosen model is shown by its display name', async () => {
   const toolCalls = [call('ask', 'ask_model')];
   const answer = { type: 'single', selected: 'gpt-image-2.6-sunburst-medium', label: 'gpt-image-2.6-sunburst-medium' };
   await draw({
@@ -136,7 +136,7 @@ test('a model is called by its name', async () => {
   await expect.element(page.getByText('GPT Image 2.6 Sunburst Medium')).toBeVisible();
 });
 
-test('a turn shows what has come of it so far', async () => {
+test('a turn shows its partial output', async () => {
   const view = await draw({ isStreaming: true });
   await expect.element(page.getByText('Thinking...')).toBeVisible();
   await view.rerender(<AgentConversationView {...QUIET} isStreaming streamingContent={'Well\n```Card\n{"question"'} />);

@@ -8,6 +8,6 @@ test.each([
   ['<!-- a\n\nb -->\n\nAfter', ['<!-- a\n\nb -->\n', 'After']],
   ['<script>\n\nalert(1)\n\n</script>\n\nAfter', ['<script>\n\nalert(1)\n\n</script>\n', 'After']],
   ['\n\nOnly', ['Only']],
-])('cuts %j where nothing is torn apart', (text, blocks) => {
+])('splits %j only between complete blocks', (text, blocks) => {
   expect(splitMarkdown(text)).toEqual(blocks);
 });

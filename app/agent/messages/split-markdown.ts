@@ -6,8 +6,8 @@ const LIST_ITEM = /^ {0,3}([-*+]|\d{1,9}[.)])(\s|$)/;
 const OPEN_HTML = /^ {0,3}<(?:(script|style|pre|textarea)\b|!--)/i;
 
 /**
- * Cuts Markdown into parts that can be drawn one by one, so that a text that grows changes only its last part. A cut is
- * made at empty lines only, and never within code, a list or a comment; but lines with too many marks stand alone.
+ * Splits Markdown into blocks that are rendered separately, so that a growing text changes only its last block. Blocks
+ * end at empty lines, but never within code, a list or a comment. A line with too many marks is a block of its own.
  */
 export function splitMarkdown(text: string): readonly string[] {
   const blocks: string[] = [];

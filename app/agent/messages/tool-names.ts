@@ -1,7 +1,7 @@
 import type { LanguageCode } from '@/i18n';
 import { getIconSetToolLabel } from '@/i18n/icon-set';
 
-/** "web_search" reads "Web Search". */
+/** Turns "web_search" into "Web Search". */
 const humanize = (name: string): string =>
   name.replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase());
 

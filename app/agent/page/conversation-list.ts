@@ -25,7 +25,7 @@ async function fetchConversations(userId: string, signal: AbortSignal): Promise<
   }
 }
 
-/** Fills the store's list. What this page has changed meanwhile is newer than the answer. False: it can't be loaded. */
+/** Loads the list into the store, but keeps conversations that this page has changed. Resolves to false on failure. */
 export async function loadConversationList(userId: string, signal: AbortSignal): Promise<boolean> {
   const { setConversations, setConversationsLoading } = useAgentStore.getState();
   setConversationsLoading(true);

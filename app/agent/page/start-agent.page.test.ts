@@ -20,13 +20,13 @@ function start(userId: string | undefined) {
   return { host, starter, shown, leave, requests };
 }
 
-test('leads who is not signed in to the editor', async () => {
+test('sends guests to the editor', async () => {
   const { leave, requests } = start(undefined);
   await vi.waitFor(() => expect(leave).toHaveBeenCalledOnce());
   expect(requests()).toEqual([]);
 });
 
-test('asks once for each user', async () => {
+test('requests one token for each user', async () => {
   const { host, shown, requests } = start('ada');
   await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ phase: 'ready', agentAuthToken: 'agent_1' }));
   host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
@@ -36,7 +36,7 @@ test('asks once for each user', async () => {
   expect(useSessionStore.getState().session?.user.id).toBe('ben');
 });
 
-test('tries again after a failure, by itself and on demand', async () => {
+test("retries after a failure, on demand and with the host's next status", async () => {
   const { host, starter, shown } = start('ada');
   host.answer('api.request', sampleAnswer({}));
   await vi.waitFor(() => expect(shown.at(-1)).toEqual({ phase: 'error', message: 'Desktop Agent token is missing.' }));

@@ -1,4 +1,4 @@
-// Finds out who is signed in, and gets the token with which the agent knows the page.
+// Reads the signed-in user from the host, and requests the token that the agent's requests need.
 import { desktopStatusToSession } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
@@ -13,7 +13,7 @@ export type AgentStart =
   | { readonly phase: 'error'; readonly message: string };
 
 const FAILURE = 'Unable to start Desktop Agent.';
-/** Another value than any user's id, and than that of nobody. */
+/** Differs from every user id, and from the null of a guest. */
 const NOT_STARTED = Symbol('not started');
 
 export class AgentStarter {
@@ -23,7 +23,7 @@ export class AgentStarter {
   #run = new AbortController();
   #stopListening: (() => void) | undefined;
 
-  /** `leave` goes to the editor, which has a way in. */
+  /** `leave` opens the editor, where guests can sign in. */
   constructor(show: (start: AgentStart) => void, leave: () => void) {
     this.#show = show;
     this.#leave = leave;

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { loadConversationList } from './conversation-list';
 
-/** Loads the list of the user's conversations, and again on demand. */
 export function useConversationList(userId: string | null) {
   const [hasFailed, setHasFailed] = useState(false);
   const newest = useRef<AbortController>(null);

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { useAgentStore } from '@/stores/agent';
 import { useCreditsStore } from '@/stores/credits';
 
-/** What the agent has done in its turn may have cost something. */
+/** Refreshes the balance after each turn of the agent, which may have cost credits. */
 export function useCurrentBalance(): void {
   useEffect(
     () =>

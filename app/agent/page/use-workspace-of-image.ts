@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { isIconSetImage } from '@/lib/agent/conversation-images';
 import { useAgentStore, useSelectedAgentImage } from '@/stores/agent';
 
-/** Another image brings its workspace along; the user may go back to the other one. */
+/** Opens the workspace of a newly selected image. The user can still switch to the other one. */
 export function useWorkspaceOfImage(): void {
   const image = useSelectedAgentImage();
   const imageId = image && (image.aiImageId || image.id);

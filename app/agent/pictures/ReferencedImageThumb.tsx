@@ -1,7 +1,7 @@
 import { MaterialImage } from '@/components/materials';
 import type { AgentImageReference } from '@/lib/agent/records';
 
-/** Where the image stands in the conversation: group, edit and place. */
+/** The image's place in the conversation as group, edit and position, such as "1.0.2". */
 export const formatImagePlace = ({ groupIndex, iterationIndex, gridPosition }: AgentImageReference): string =>
   `${groupIndex + 1}.${iterationIndex}.${gridPosition + 1}`;
 

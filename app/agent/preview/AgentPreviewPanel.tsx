@@ -11,7 +11,7 @@ import { WaitingText } from '../waiting';
 import { PreviewImageCard } from './PreviewImageCard';
 import { useEditorHandoff } from './use-editor-handoff';
 
-/** The images of the conversation, on a real icon. */
+/** Previews the conversation's images as finished icons. */
 export function AgentPreviewPanel() {
   const { t } = useLanguage();
   const { preview } = t.agent;
@@ -141,7 +141,7 @@ function ImageGrid({ images, selected, handoff }: ImageGridProps) {
   const previewState = useAgentStore((state) => state.previewState);
   const isLoading = useAgentStore((state) => state.materialsLoading);
   const style = useMemo(() => agentPreviewStateToProcessingOptions(previewState), [previewState]);
-  // Sheets of icon sets have a panel of their own.
+  // Sheets of icon sets are shown in a panel of their own.
   const shown = images.filter((image) => !isIconSetImage(image));
   return (
     <div className={shown.length === 1 ? 'grid grid-cols-1' : 'grid grid-cols-2 gap-3'}>

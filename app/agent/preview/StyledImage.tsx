@@ -9,13 +9,13 @@ import { getLayerPlacement } from '@/lib/generator/scene/layers';
 
 export interface StyledImageProps {
   readonly image: AgentMaterialImage;
-  /** What a reader is told. */
+  /** Read out by screen readers. */
   readonly label: string;
   readonly style: ProcessingOptions;
   readonly selectedLayerId: string | null;
 }
 
-/** The image in the agent's style, just as an export draws it. */
+/** The image in the agent's style, exactly as it is exported. */
 export function StyledImage({ image, label, style, selectedLayerId }: StyledImageProps) {
   const box = useRef<HTMLDivElement>(null);
   const { width } = useClientSize(box);
@@ -37,7 +37,7 @@ export function StyledImage({ image, label, style, selectedLayerId }: StyledImag
         style={{ width: STAGE_SIDE, height: STAGE_SIDE, scale: String(scale) }}
       >
         <LiveIcon picture={picture} options={style} density={density}>
-          {/* Of a single layer, nobody has to be told which one it is. */}
+          {/* A single layer needs no outline, as there is no other to confuse it with. */}
           {selectedLayer && layers.length > 1 && <LayerOutline layer={selectedLayer} index={selected} />}
         </LiveIcon>
       </div>

@@ -35,7 +35,7 @@ async function open(response: RemoteApiResponse | Promise<RemoteApiResponse>) {
   return host;
 }
 
-test('an image goes to the editor with the style that it has here', async () => {
+test('an image is opened in the editor with the style of its preview', async () => {
   await open(answer);
   store().updatePreviewState({ iconScale: 60 });
   await expect.element(page.getByText('group 1 - A striped lighthouse...')).toBeVisible();
@@ -50,7 +50,7 @@ test('an image goes to the editor with the style that it has here', async () => 
   });
 });
 
-test('another conversation ends the way to the editor', async () => {
+test('opening another conversation cancels the handoff to the editor', async () => {
   let arrive = (_: RemoteApiResponse) => {};
   await open(
     new Promise((resolve) => {
@@ -67,7 +67,7 @@ test('another conversation ends the way to the editor', async () => {
   expect(takeFromFormerPage('agent-image')).toBeNull();
 });
 
-test('an image can be talked about', async () => {
+test('a menu action refers to the image in the next message', async () => {
   await open(answer);
   await page.getByRole('button', { name: 'Image actions' }).first().click();
   await page.getByRole('menuitem', { name: 'Vectorize' }).click();

@@ -19,7 +19,7 @@ interface EditorState {
   readonly sourceImageUrl: string;
 }
 
-/** Takes an image of the agent to the editor, in the style that it has here. */
+/** Opens an image of the agent in the editor, with the style of its preview. */
 export function useEditorHandoff() {
   const { agent, errors } = useLanguage().t;
   const running = useRef<AbortController>(null);
@@ -85,7 +85,7 @@ async function requestEditorState(
   throw new Error('The exported material response was incomplete');
 }
 
-/** The editor takes the image over once it has its own work again. */
+/** The editor shows the image once it has restored its own work. */
 function openInEditor(image: AgentMaterialImage, state: EditorState): void {
   const { aiImageId, generationMeta } = image;
   if (state.workspace === 'iconset' || generationMeta?.iconSet) {

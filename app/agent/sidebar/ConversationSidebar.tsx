@@ -12,7 +12,7 @@ export interface ConversationSidebarProps {
   readonly userId: string;
   readonly isOpen: boolean;
   readonly onClose: () => void;
-  /** The list couldn't be loaded. */
+  /** Set when the list couldn't be loaded. */
   readonly listError: boolean;
   readonly onRetryList: () => void;
 }
@@ -49,7 +49,7 @@ export function ConversationSidebar({ userId, isOpen, onClose, listError, onRetr
             label={header.newConversation}
             disabled={actions.isBusy}
             onClick={({ currentTarget }) => {
-              currentTarget.blur(); // the new text box takes the focus
+              currentTarget.blur(); // leaves the focus to the new text box
               actions.startNew();
             }}
           />

@@ -1,6 +1,6 @@
 const DAY_MS = 86_400_000;
 
-/** The younger, the finer: a time, "Yesterday", a weekday, a date. All as the system writes them. */
+/** Formats a date by its age as a time, "Yesterday", a weekday, or a day and month, in the system's locale. */
 export function describeConversationDate(updatedAt: string, yesterday: string, now = Date.now()): string {
   const date = new Date(updatedAt);
   if (Number.isNaN(date.getTime())) return '';

@@ -18,7 +18,7 @@ beforeEach(() => {
   store().setConversations(['Lamp', 'Boat'].map((title) => ({ id: title, title, updatedAt: '2026-12-01T10:00:00Z' })));
 });
 
-/** Conversations of 150 messages. Those of `held` wait until `release` is called. */
+/** Serves conversations of 150 messages. Those in `held` load only once `release` is called. */
 async function open(held: readonly string[] = []) {
   const releases: (() => void)[] = [];
   const urls: string[] = [];
@@ -47,7 +47,7 @@ async function open(held: readonly string[] = []) {
 }
 const row = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
 
-test('the conversation that was opened last is the one that shows', async () => {
+test('the conversation that was clicked last is shown, even if an earlier one loads later', async () => {
   const { urls, release } = await open(['Lamp']);
   await row('Lamp').click();
   await row('Boat').click();
@@ -61,7 +61,7 @@ test('the conversation that was opened last is the one that shows', async () => 
   expect(urls).toHaveLength(count);
 });
 
-test('what could not be opened can be tried again', async () => {
+test('a conversation that failed to load can be retried', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { host } = await open();
   host.answer('api.request', { ...sampleAnswer({}), ok: false, status: 500 });
@@ -74,7 +74,7 @@ test('what could not be opened can be tried again', async () => {
   expect(store().error).toBeNull();
 });
 
-test('a question that a model wrote badly is there again', async () => {
+test('a malformed tool call in a stored message is repaired', async () => {
   const { host } = await open();
   const toolCalls = [{ id: 'q', name: 'Ask-Question', arguments: '{"question":"Which?","options":["Dawn","Dus' }];
   host.answer('api.request', sampleAnswer({ messages: [{ id: 'm', role: 'assistant', toolCalls }] }));
@@ -92,7 +92,7 @@ test('a conversation that was deleted elsewhere can be removed', async () => {
   await expect.poll(() => store().conversations.map(({ id }) => id)).toEqual(['Boat']);
 });
 
-test('a question locks the list, but not after its answer has failed, nor until tomorrow', async () => {
+test('a question locks the list, unless its answer has failed or the daily limit is reached', async () => {
   await open();
   store().setPendingCardToolCall({ id: 'ask', name: 'ask_question', arguments: {} });
   await expect.element(row('Lamp')).toBeDisabled();
@@ -106,7 +106,7 @@ test('a question locks the list, but not after its answer has failed, nor until 
   await expect.poll(() => store().currentConversationId).toBe('Lamp');
 });
 
-test('dates are told by the hours that have passed', () => {
+test('dates are described by the hours that have passed', () => {
   const now = Date.parse('2026-12-30T12:00:00Z');
   const describe = (hours: number) =>
     describeConversationDate(new Date(now - hours * 3_600_000).toISOString(), 'Yesterday', now);

@@ -1,4 +1,4 @@
-// The input of the tools that the service runs.
+// The input schemas of the tools that the service runs.
 import {
   getEditModelIds,
   getGenerationModelIds,

@@ -1,4 +1,4 @@
-// The input of the tools that ask the user.
+// The input schemas of the tools that ask the user.
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
 import type { ToolInput } from './tool-input';

@@ -1,5 +1,4 @@
-// All tools that the agent may call. The service has a list of its own: this one serves to understand calls that
-// don't quite keep to it.
+// All tools that the agent may call. The service has its own list. This one is used to run and to correct calls.
 import { ICONSET_TOOLS, type ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { BACKEND_TOOL_INPUTS } from './backend-tools';
 import { CARD_TOOL_INPUTS } from './card-tools';

@@ -1,9 +1,9 @@
-/** Finds what a model meant by a name that it didn't write quite right. */
+/** Finds the name that a model meant when it has misspelt one. */
 
 /** Names that differ only in case, blanks, hyphens and underscores have the same key. */
 export const normalizeNameKey = (name: string): string => name.toLowerCase().replace(/[\s_-]/g, '');
 
-/** The one name that is nearest. None when two are equally near, or all are too far. */
+/** Returns the closest name, or null when two are equally close or none is close enough. */
 export function findClosestName(
   key: string,
   candidates: Iterable<readonly [key: string, name: string]>,
@@ -20,7 +20,7 @@ export function findClosestName(
   return bestName;
 }
 
-/** Letters to insert, delete or replace. Infinity as soon as there are more than the limit. */
+/** Returns the number of letters to insert, delete or replace, or infinity when it exceeds the limit. */
 function measureDistance(a: string, b: string, limit: number): number {
   if (Math.abs(a.length - b.length) > limit) return Number.POSITIVE_INFINITY;
   let above = Array.from({ length: b.length + 1 }, (_, column) => column);

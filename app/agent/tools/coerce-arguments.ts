@@ -1,4 +1,4 @@
-// Brings a call into the shape that its tool describes: names that are nearly right, numbers written as text.
+// Corrects a tool call to match the schema of its tool, such as misspelt names, or numbers written as strings.
 import type { ToolArguments } from '@/lib/agent/records';
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { isRecord } from '@/lib/utils/records';
@@ -9,7 +9,7 @@ const TOOL_NAMES: ReadonlyMap<string, string> = new Map(
   AGENT_TOOL_CATALOGUE.map(({ name }) => [normalizeNameKey(name), name]),
 );
 
-/** The tool that is meant; what no tool is near to stays as it came. */
+/** Returns the name of the tool that is meant, or the given name when no tool has a similar one. */
 export function normalizeToolName(name: string): string {
   const trimmed = name.trim();
   if (!trimmed) return name;
@@ -25,7 +25,7 @@ export function coerceToolArguments(args: ToolArguments, toolName: string): Tool
 function coerceRecord(fields: ToolArguments, schema: ToolSchema): ToolArguments {
   const properties = new Map(isRecord(schema.properties) ? Object.entries(schema.properties) : []);
   const names = new Map([...properties.keys()].map((name) => [normalizeNameKey(name), name]));
-  // Built from entries: a key such as "__proto__" stays a plain key.
+  // Object.fromEntries() makes even a key such as "__proto__" an ordinary property.
   return Object.fromEntries(
     Object.entries(fields).map(([given, value]) => {
       const key = normalizeNameKey(given);

@@ -1,4 +1,4 @@
-// Makes a call that can be run of what the service sent, or one that says why it can't.
+// Turns a tool call of the service into one that can be run, or one that holds the reason why it can't.
 import type { AgentToolCall, ToolArguments } from '@/lib/agent/records';
 import { createUniqueId } from '@/lib/utils/random-token';
 import { isRecord, isSayingText } from '@/lib/utils/records';
@@ -22,7 +22,7 @@ function readArguments(args: unknown, toolName: string): ToolArguments {
     : { [PARSE_ERROR]: 'Invalid JSON arguments.', [RAW_ARGUMENTS]: args };
 }
 
-/** Null for calls whose arguments could be read. */
+/** Returns null for calls whose arguments could be parsed. */
 export function toolArgumentParseError({ name, arguments: args }: AgentToolCall): string | null {
   const reason = args[PARSE_ERROR];
   return isSayingText(reason) ? `Tool arguments for "${name}" could not be parsed: ${reason}` : null;

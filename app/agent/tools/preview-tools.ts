@@ -1,4 +1,4 @@
-// The input of the tools that change the preview's style. `lib/agent/preview-tools.ts` runs them.
+// The input schemas of the tools that change the preview's style. `lib/agent/preview-tools.ts` runs them.
 import { ICON_SHAPES, SHADOW_TYPES } from '@/lib/generator/processing-options';
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';

@@ -1,4 +1,4 @@
-// Models sometimes write arguments that are almost JSON. What they got wrong is put right step by step.
+// Models sometimes write arguments that are almost JSON. These are repaired step by step.
 import { isRecord } from '@/lib/utils/records';
 
 const MAX_LENGTH = 24_000;
@@ -13,7 +13,7 @@ export function parseJsonObject(text: string): Readonly<Record<string, unknown>>
   }
 }
 
-/** A text that holds a JSON object, or null. Tries the mildest repairs first. */
+/** Returns the text as a valid JSON object, or null when that fails. Tries the mildest repairs first. */
 export function repairToolArguments(text: string): string | null {
   const start = text.trim();
   if (!start || start.length > MAX_LENGTH) return null;
@@ -75,7 +75,7 @@ function requoteTexts(text: string): string {
     .replace(/([:[,]\s*)'((?:[^'\\]|\\.)*)'(?=\s*[,}\]])/g, (_, before, value) => before + requote(value));
 }
 
-/** An answer that broke off lacks its end. What it had just begun, such as a name without its value, is left out. */
+/** Closes the strings and brackets of a truncated text. Drops what is incomplete, such as a name without a value. */
 function closeStructures(text: string): string {
   let quote = '';
   const ends: string[] = [];

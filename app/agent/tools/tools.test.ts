@@ -20,7 +20,7 @@ it('lists 38 tools, nine of them run by the service', () => {
   expect(names.filter(isBackendTool)).toHaveLength(9);
 });
 
-it('runs whatever changes the preview', () => {
+it('can run every preview tool', () => {
   expect(PREVIEW_TOOL_INPUTS.filter(([name]) => !isAgentPreviewTool(name))).toEqual([]);
 });
 
@@ -33,11 +33,11 @@ it.each([
   [' new_tool ', 'new_tool'],
   ['  ', '  '],
   ['__proto__', '__proto__'],
-])('takes the tool name "%s" for "%s"', (given, meant) => {
+])('reads the tool name "%s" as "%s"', (given, meant) => {
   expect(normalizeToolName(given)).toBe(meant);
 });
 
-it('finds no name when two are equally near, unless a third is nearer', () => {
+it('finds no name when two are equally close, unless a third is closer', () => {
   const near = ['cat', 'car'].map((name) => [name, name] as const);
   expect(findClosestName('caz', near, 1)).toBeNull();
   expect(findClosestName('caz', [...near, ['caz', 'caz']], 1)).toBe('caz');
@@ -59,11 +59,11 @@ describe('arguments', () => {
     ],
     ['iconset_edit_item', { index: '3.9' }, { index: 3 }],
     ['show_payment_card', { Reason: '1' }, { Reason: '1' }],
-  ])('of %s are brought into its shape: %j', (tool, given, expected) => {
+  ])('of %s are corrected to match its schema: %j', (tool, given, expected) => {
     expect(coerceToolArguments(given, tool)).toEqual(expected);
   });
 
-  it('named like parts of every object stay plain keys', () => {
+  it('named "__proto__" or "constructor" stay ordinary properties', () => {
     const args = coerceToolArguments(JSON.parse('{"__proto__": {"value": 1}, "constructor": 2}'), 'adjust_contrast');
     expect(Object.getPrototypeOf(args)).toBe(Object.prototype);
     expect(JSON.stringify(args)).toBe('{"__proto__":{"value":1},"constructor":2}');
@@ -82,7 +82,7 @@ describe('arguments', () => {
   });
 });
 
-it('keeps all that was written of arguments that broke off, wherever that was', () => {
+it('keeps the complete fields of truncated arguments, wherever they end', () => {
   const fields = [
     { key: 'sky', label: 'The "sky", at 5.5', isWide: true },
     { key: 'sea', label: 'Sea', tags: ['a', 'b'] },
@@ -103,7 +103,7 @@ it('gives up on arguments that are too long to repair', () => {
   expect(repairToolArguments(`{"a": "${'x'.repeat(24_000)}`)).toBeNull();
 });
 
-it('turns what cannot be read into a call that says so', () => {
+it('turns arguments that cannot be parsed into a call that holds the error', () => {
   const call = normalizeToolCall({ id: ' ', name: 'Edit Image', arguments: 'blue, please' });
   expect(call).toMatchObject({ id: expect.stringMatching(/^[\w-]{21}$/), name: 'edit_image' });
   expect(toolArgumentParseError(call)).toBe(

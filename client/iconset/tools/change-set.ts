@@ -1,4 +1,4 @@
-/** Renames and deletes whole sets. What lies on this device is changed without the service. */
+/** Renames and deletes whole sets. Copies on this device are changed without the service. */
 
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
@@ -14,7 +14,7 @@ import { listLocalIconSetSheets, loadIconSetSheets } from '../load-sheets';
 import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
 import type { OwnSet } from './icon-names';
 
-/** Gives the name that counts, or nothing when the set is gone. `sheets` are those that the caller knows. */
+/** Resolves to the resulting name, or to null when the set is gone. `sheets` are those that the caller has loaded. */
 export async function renameSet(
   sheet: IconSetSheet,
   displayName: string,
@@ -33,7 +33,7 @@ export async function renameSet(
   const inCloudOnly = [sheet, ...sheets].find((one) => isOfSet(one) && !local.some((copy) => copy.id === one.id));
   if (!inCloudOnly) return displayName;
   if (!userId) return null;
-  // One is enough: the service gives the name to all sheets of the set.
+  // One request is enough, as the service renames all sheets of the set.
   const response = await fetchJsonWithChecksum('/api/materials/rename', {
     method: 'POST',
     body: { materialId: inCloudOnly.id, materialType: 'ai', displayName },
@@ -44,7 +44,7 @@ export async function renameSet(
   return filledText(answer.displayName) ?? displayName;
 }
 
-/** What was deleted before a failure stays deleted; `onDeleted` gets its ids before anybody else hears of them. */
+/** Sheets deleted before a failure stay deleted. `onDeleted` gets the deleted ids before any other listener. */
 export async function deleteSet(
   sheet: IconSetSheet,
   userId: string | null,
@@ -54,7 +54,7 @@ export async function deleteSet(
   const id = getIconSetCollectionId(sheet);
   const deletedIds = new Set<string>();
   try {
-    // Else its other sheets would still be made, and paid.
+    // Otherwise its remaining sheets would still be made, and paid for.
     if (userId) await abandonIconSetGeneration(userId, id);
     const remove = async (sheets: readonly IconSetSheet[]) => {
       for (const one of sheets) {
@@ -66,12 +66,12 @@ export async function deleteSet(
     const options = { includeReplacedSheets: true, allowOffline: false };
     await remove(await loadIconSetSheets(sheet, userId, signal, options));
     if (userId) await rememberDeletedSet(userId, id);
-    // One may have come before the mark.
+    // A late sheet may have arrived before the set was marked as deleted.
     const left = await listLocalIconSetSheets(userId, signal);
     await remove(left.filter((one) => getIconSetCollectionId(one) === id));
     forgetGroups(userId, id);
   } finally {
-    // All at once: the shown set isn't put together anew for each of them.
+    // Announced together, so that the displayed set isn't rebuilt for each sheet.
     onDeleted?.([...deletedIds]);
     for (const deletedId of deletedIds) dispatchMaterialDeleted(deletedId, 'ai');
     if (deletedIds.size > 0) triggerRecentMaterialsUpdate();
@@ -93,6 +93,6 @@ function forgetGroups(userId: string | null, collectionId: string): void {
   try {
     localStorage.removeItem(getIconSetGroupsKey(userId, collectionId));
   } catch {
-    // A browser without storage has kept none.
+    // A browser without storage has no groups.
   }
 }

@@ -1,8 +1,8 @@
-/** What all tools for icon sets get and answer. */
+/** The common input and output of all icon-set tools. */
 import type { IconSetAgentCall, IconSetReferenceImage } from '../generation-plan';
 
 export interface IconSetToolContext {
-  /** Null for the guest. */
+  /** Null for guests. */
   readonly userId: string | null;
   readonly signal?: AbortSignal;
   readonly agent?: IconSetAgentCall;
@@ -10,7 +10,7 @@ export interface IconSetToolContext {
   readonly referenceImageData?: readonly IconSetReferenceImage[];
 }
 
-/** With its signal: who gives none never stops. */
+/** The context with a signal, which never aborts when the caller gave none. */
 export type RunningTool = IconSetToolContext & { readonly signal: AbortSignal };
 
 export type ToolArguments = Readonly<Record<string, unknown>>;

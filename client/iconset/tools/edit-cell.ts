@@ -9,7 +9,7 @@ import { readIconSetAnswer } from '../answers';
 import { type IconSetSheet, isBaseSheet } from '../sheets';
 import { assertNameIsFree, type OwnSet } from './icon-names';
 
-/** The host lists no more at once. */
+/** The most that the host lists at once. */
 const MOST_JOBS = 500;
 
 /** Renames, deletes or restores one icon of a set. The sheet's picture stays as it is. */
@@ -49,7 +49,7 @@ export async function editIconSetCell(
   return { ...sheet, generationMeta: edited };
 }
 
-/** What was edited on this device and still waits for the next sync. Fails when the service doesn't take it. */
+/** Sends edits made on this device that still wait for the next sync. Rejects when the service refuses them. */
 export async function sendWaitingEdits(
   sheets: readonly IconSetSheet[],
   userId: string | null,

@@ -1,4 +1,4 @@
-/** Prices come before any spending: a paid tool answers with its estimate unless it is told to go on. */
+/** Estimates costs before anything is spent: a paid tool returns its estimate unless it is told to go on. */
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { parseAiModelCatalog } from '@/lib/ai/parse-model-catalog';
 import { isRecraftSvgModel } from '@/lib/ai/svg-models';
@@ -17,7 +17,7 @@ import type { ToolArguments } from './context';
 export interface IconSetCostEstimate {
   readonly model: string;
   readonly sheets: number;
-  /** These two in hundredths of a credit. */
+  /** In hundredths of a credit, like `totalCredits`. */
   readonly creditsPerSheet: number;
   readonly totalCredits: number;
   readonly displayCredits: number;
@@ -42,7 +42,7 @@ export async function estimateIconSetCost(
   return { model, sheets, creditsPerSheet, totalCredits, displayCredits: totalCredits / 100 };
 }
 
-/** Whoever spends says how much at most, and gives a key that keeps a repeated call from paying twice. */
+/** Requires the caller to limit the costs, and to give an id that keeps a repeated call from paying twice. */
 export function requireIconSetBudget({ maxCredits, requestId }: ToolArguments, { totalCredits }: IconSetCostEstimate) {
   if (!Number.isSafeInteger(maxCredits) || Number(maxCredits) < totalCredits) {
     throw new PriceRisen(totalCredits);
@@ -62,7 +62,7 @@ export function checkIconSetReferenceImages(value: unknown): readonly string[] |
   return value;
 }
 
-/** A model that draws SVG can do nothing else. */
+/** Models that draw SVG support no other format. */
 export function pickOutputFormat(model: unknown, wanted: unknown): unknown {
   return typeof model === 'string' && isRecraftSvgModel(model) ? 'svg' : wanted;
 }

@@ -12,7 +12,7 @@ import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
 import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { buildIconSetSpecFromSheets } from './set-spec';
 
-/** The set as an archive: saved by the user's choice, or handed to the caller. */
+/** Exports the set as an archive, which is saved where the user chooses, or returned to the caller. */
 export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: RunningTool): Promise<ToolResult> {
   const { userId, signal } = tool;
   const format = args.format ?? 'png';
@@ -53,7 +53,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
   return { ...facts, downloaded: await saveFile(zip, { suggestedName: fileName, filters }) };
 }
 
-/** What is wrong in them is said by the check that follows. */
+/** Invalid options are rejected by the check that follows. */
 const readOptions = ({ size = 24, scales = [1, 2, 3], animatedFormat = 'apng' }: ToolArguments) =>
   ({ size, scales, animatedFormat }) as IconSetExportOptions;
 
@@ -67,7 +67,7 @@ function pickIcons(crops: readonly IconSetCrop[], unreadIcons: readonly UnreadIc
   return { crops: crops.filter(isWanted), unreadIcons: unreadIcons.filter(isWanted) };
 }
 
-/** What the archive lacks, or has with a former picture. */
+/** Describes an icon that the archive lacks, or contains with an older picture. */
 const describeUnread = ({ index, name, reason, hasOlderPicture }: UnreadIcon) => ({
   index,
   name,

@@ -4,7 +4,7 @@ import { readIconSetAnswer } from '../answers';
 import { importIconSetResults, listLocalIconSetSheets } from '../load-sheets';
 import { type IconSetSheet, parseServiceSheet } from '../sheets';
 
-/** By the service's id or by that of the material on this device. */
+/** Finds a sheet by the service's id, or by that of the material on this device. */
 export async function findIconSetSheet(
   materialId: unknown,
   userId: string | null,

@@ -1,11 +1,11 @@
-/** Icons of a set are told apart by their names, whatever their case. */
+/** Icon names are unique within a set, regardless of case. */
 import { readPlan } from '../generation-plan';
 import { IconSetProblem } from '../problem';
 import { getCellName, getIconSetCollectionId, type IconSetSheet, isBaseSheet, isCellDeleted } from '../sheets';
 
 const toKey = (name: string) => name.trim().toLowerCase();
 
-/** Each name that comes more than once, as it is written at its second place. */
+/** Returns each name that occurs more than once, as spelled at its second occurrence. */
 export function findRepeatedNames(names: readonly string[]): readonly string[] {
   const counts = new Map<string, number>();
   return names.filter((name) => {
@@ -15,7 +15,7 @@ export function findRepeatedNames(names: readonly string[]): readonly string[] {
   });
 }
 
-/** Gives those of `names` that the others in it and in `taken` leave free; what is taken gets a number. */
+/** Makes `names` unique among themselves and among `taken`, by adding numbers. */
 export function makeNamesFree(names: readonly string[], taken: readonly string[]): string[] {
   const known = new Set(taken.map(toKey));
   return names.map((name) => {
@@ -32,7 +32,7 @@ export interface OwnSet {
   readonly userId: string | null;
 }
 
-/** For the name that a cell has in `sheet`. Icons that are still to be made count, too. */
+/** Throws when another icon of the set, even one that is still to be made, has the name of the cell in `sheet`. */
 export function assertNameIsFree(sheet: IconSetSheet, index: number, { sheets, userId }: OwnSet): void {
   const name = getCellName(sheet, index);
   const others = sheets.filter(isBaseSheet).flatMap((base) =>

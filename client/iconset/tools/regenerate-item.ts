@@ -19,7 +19,7 @@ import { estimateIconSetCost, pickOutputFormat, requireIconSetBudget } from './e
 import { getDescription } from './revise';
 import { toSpecName } from './set-spec';
 
-/** Describes the sheet that is to replace one icon: drawn as the icon is now, unless `args` want it otherwise. */
+/** Describes the sheet that replaces one icon, with the icon's format and animation unless `args` set others. */
 export function createReplacementSpec(
   sheet: IconSetSheet,
   sheets: readonly IconSetSheet[],
@@ -48,7 +48,7 @@ export function createReplacementSpec(
   });
 }
 
-/** Describes a sheet that takes the place of another one, with the same icons. What users have named stays named. */
+/** Describes a sheet that replaces another one, with the same icons and the names given by the user. */
 export function createSheetSpec(sheet: IconSetSheet, model: string): IconSetSpec | undefined {
   const { iconSet } = sheet.generationMeta;
   const batch = iconSet.batch ?? { id: getIconSetCollectionId(sheet), offset: 0, total: iconSet.icons.length };
@@ -57,7 +57,7 @@ export function createSheetSpec(sheet: IconSetSheet, model: string): IconSetSpec
   return parseIconSetSpec({ ...iconSet, batch, outputFormat, animation: isSvg ? undefined : iconSet.animation });
 }
 
-/** What an order for it says beside price and id. */
+/** The order for a replacement, without its price and request id. */
 export const describeReplacement = (sheet: IconSetSheet, iconSet: IconSetSpec | undefined, model: string) => ({
   iconSet,
   model,
@@ -66,7 +66,6 @@ export const describeReplacement = (sheet: IconSetSheet, iconSet: IconSetSpec | 
   userDescription: sheet.generationMeta.userDescription,
 });
 
-/** Draws one icon anew; the new picture takes the place of the old one. */
 export async function regenerateIcon(
   args: ToolArguments,
   sheet: IconSetSheet,

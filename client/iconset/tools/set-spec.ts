@@ -1,7 +1,7 @@
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { getIconSetAnimation, type IconSetSheet, isBaseSheet, placeIconNames } from '../sheets';
 
-/** Describes a whole set. Its icons are the names under which the set's groups are kept, by their places in the set. */
+/** Describes a whole set. Its `icons` are the original names by place, under which the set's groups are stored. */
 export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly IconSetSheet[]): IconSetSpec {
   const originals = sheets.filter(isBaseSheet);
   const [first] = originals;
@@ -18,7 +18,7 @@ export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly
 
 const LONGEST_NAME = 80;
 
-/** Sets may be given longer names than a description holds. */
+/** Shortens the set's name, which may be longer than a spec allows. */
 export function toSpecName({ displayName, generationMeta }: IconSetSheet): string {
   const name = displayName || generationMeta.iconSet.name;
   return name.slice(0, LONGEST_NAME).replace(/[\uD800-\uDBFF]$/, '');

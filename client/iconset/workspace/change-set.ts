@@ -1,4 +1,4 @@
-/** Renames, edits and deletes as the tools do, and brings what the workspace shows into line. */
+/** Renames, edits and deletes sets as the tools do, and updates the workspace to match. */
 import { toFileSafeName } from '@/lib/ai/display-names';
 import type { IconSetCell } from '@/lib/icon-set/crops';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
@@ -10,7 +10,7 @@ import { editIconSetCell } from '../tools/edit-cell';
 import { loadIconSetLibrary } from './load-library';
 import { changeStored, closeIconSetTab, mapSheets, showSheet, type WorkspaceSession } from './session';
 
-/** What the user is told when a set or one of its sheets is gone. The words are those of the screen's language. */
+/** Messages in the screen's language, for a set or sheet that no longer exists. */
 export interface SetTexts {
   readonly failed: string;
 }
@@ -71,7 +71,7 @@ export async function saveIconSetItemEdit(
   });
 }
 
-/** What was deleted before a failure stays deleted. */
+/** Sheets deleted before a failure stay deleted. */
 export async function deleteIconSet(session: WorkspaceSession, sheet: IconSetSheet): Promise<void> {
   const { userId, store, lifetime } = session;
   const { signal } = lifetime;

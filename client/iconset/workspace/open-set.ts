@@ -1,4 +1,4 @@
-/** Puts together the set that is shown: at once from what lies here, then as the account has it. */
+/** Assembles the displayed set: at once from the sheets on this device, then from those of the account. */
 import { isSameData, toDataKey } from '@/lib/utils/data-key';
 import { describeError } from '@/lib/utils/describe-error';
 import { listLocalIconSetSheets, loadIconSetSheets } from '../load-sheets';
@@ -14,7 +14,7 @@ import {
   type WorkspaceState,
 } from './session';
 
-/** Another text means that the shown set has to be put together anew. */
+/** A key that changes when the displayed set has to be assembled again. */
 export function getShownSetKey({ selected, sheets }: WorkspaceState): string {
   if (!selected) return '';
   const id = getIconSetCollectionId(selected);
@@ -57,7 +57,7 @@ export async function showSelectedSet(session: WorkspaceSession, signal: AbortSi
   }
 }
 
-/** Asks again when something was changed here meanwhile: the answer would take it back. */
+/** Repeats the request after a change made here, which an older response would undo. */
 async function loadUnchanged(session: WorkspaceSession, sheet: IconSetSheet, signal: AbortSignal) {
   for (;;) {
     const { changes } = session;
@@ -77,7 +77,7 @@ function isUpToDate({ id, sheets }: OpenIconSet, library: readonly IconSetSheet[
     });
 }
 
-/** Opens the set of a material that somebody asked for, by the id here or in the cloud. */
+/** Opens the set of a material, given by its id on this device or in the cloud. */
 export async function openRequestedSet(
   session: WorkspaceSession,
   materialId: string,

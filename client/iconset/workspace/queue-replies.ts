@@ -1,4 +1,4 @@
-/** What follows from the service's answers to orders: of the runner's sheets and of single icons. */
+/** Updates the workspace after the service's responses to orders, both for whole sheets and for single icons. */
 import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { useCreditsStore } from '@/stores/credits';
 import { loadAiModelCatalog } from '../../ai/model-catalog';
@@ -13,7 +13,7 @@ export interface ReplyTexts {
   readonly priceChanged: string;
 }
 
-/** The built-in list stays when the service can't be asked. */
+/** Keeps the built-in list when the service can't be reached. */
 export async function loadIconSetModels({ store, lifetime }: WorkspaceSession): Promise<void> {
   const { signal } = lifetime;
   store.setState({ areModelsLoading: true });
@@ -33,7 +33,7 @@ export async function loadIconSetBalance({ store, userId, lifetime }: WorkspaceS
   if (!signal.aborted) store.setState({ isBalanceFresh: true });
 }
 
-/** `model` is the one that was sent: a new price is that model's. */
+/** `model` is the model that was ordered, to which a new price applies. */
 export function handleIconSetQueueReply(
   session: WorkspaceSession,
   { response, answer, model, texts }: QueueReply & { readonly model: string; readonly texts: ReplyTexts },
@@ -42,7 +42,7 @@ export function handleIconSetQueueReply(
   if (lifetime.signal.aborted) return;
   const { jobId, code, requiredCredits } = answer;
   if (response.ok) {
-    // What the library was asked before knows nothing of this job.
+    // Drops responses to earlier requests for the library, which don't contain this job.
     session.changes += 1;
     if (typeof jobId === 'string') {
       store.setState(({ activeJobs }) => ({
@@ -56,24 +56,21 @@ export function handleIconSetQueueReply(
       message: texts.priceChanged,
     }));
   } else if (response.status === 402) {
-    // The shortfall says it.
+    // The form already shows how many credits are missing.
     store.setState({ message: null });
   } else {
     store.setState({ message: describeRefusal(response, answer) });
   }
 }
 
-/**
- * A new set is shown from its first order on: the places of its icons, then its first sheet. Later ones throw nobody back
- * to it.
- */
+/** Shows a new set from its first order on, first as placeholders. Later sheets don't bring the user back to it. */
 export function followQueuedSheet(
   session: WorkspaceSession,
   job: { readonly jobId: string; readonly collectionId: string },
 ): void {
   const { sheets } = session.store.getState();
   const isKnown = sheets.some((sheet) => getIconSetCollectionId(sheet) === job.collectionId);
-  // The next sheet may be ordered before the library has heard of the first.
+  // The next sheet may be ordered before the library lists the first.
   if (!isKnown && session.awaited?.collectionId !== job.collectionId) {
     session.awaited = job;
     if (!isPageCovered()) showSheet(session, null);
@@ -81,13 +78,13 @@ export function followQueuedSheet(
   void loadIconSetLibrary(session);
 }
 
-/** Whoever resumes a set wants to see it. A sheet ordered before the restart isn't queued again: nobody else awaits it. */
+/** Shows a resumed set. A sheet ordered before a restart isn't queued again, so it has to be awaited here. */
 export function followResumedSet(
   session: WorkspaceSession,
   { id, jobId }: { readonly id: string; readonly jobId?: string },
 ): void {
   const made = session.store.getState().sheets.find((sheet) => getIconSetCollectionId(sheet) === id);
-  session.awaited = null; // also when they had looked away from it
+  session.awaited = null; // even if the user had switched to another set
   if (made) selectIconSet(session, made);
   else if (jobId) followQueuedSheet(session, { jobId, collectionId: id });
 }

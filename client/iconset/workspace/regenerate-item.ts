@@ -12,17 +12,17 @@ export interface IconRegeneration {
   readonly sheet: IconSetSheet;
   /** The icon's place in the sheet. */
   readonly index: number;
-  /** Draws all icons of the sheet anew: for one of which nothing can be read. */
+  /** Regenerates all icons of the sheet, for a sheet that can't be read at all. */
   readonly isWholeSheet?: boolean;
   readonly model: string;
   /** In hundredths of a credit. */
   readonly price: number;
-  /** What the set showed when the user asked for a new picture: those that came later don't make it a second wish. */
+  /** The sheets displayed when the user asked for a new picture. Later ones don't turn a retry into a new order. */
   readonly seen: readonly IconSetSheet[];
   readonly texts: ReplyTexts;
 }
 
-/** Orders a new picture of one icon. Who tries again after a lost answer gets the same one, and pays once. */
+/** Orders a new picture of one icon. A retry after a lost response gets the same picture, and is paid for once. */
 export async function regenerateIconSetItem(session: WorkspaceSession, order: IconRegeneration): Promise<void> {
   const { userId, store, lifetime } = session;
   const { signal } = lifetime;
@@ -37,7 +37,7 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
   session.isRegenerating = true;
   try {
     const account = captureAccount();
-    // Not in turn: an agent's order may wait for minutes until others are done.
+    // Doesn't queue behind orders of agents, which may take minutes.
     await assertNotRevised(openSet.sheets, userId, signal);
     const { data } = await placeAiOrder({
       path: '/api/ai/queue',

@@ -1,4 +1,4 @@
-// The workspace's knowledge and its changes, against a real host and the stand-in service.
+// Tests the state of the workspace, and changes to it, with a real host and the stand-in service.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
@@ -59,21 +59,21 @@ async function openSet(name: string) {
   if (!open) throw new Error(state().message ?? 'The set did not open');
   return open;
 }
-/** For the first icon of an open set. */
+/** The order for a new picture of a set's first icon. */
 async function describeRegeneration() {
   const { sheets: seen } = await openSet('Essentials');
   const [sheet] = seen;
   if (!sheet) throw new Error('The set has no sheet');
   return { sheet, index: 0, model: 'gpt-image-2.6-flare-medium', price: 225, seen, texts: TEXTS };
 }
-/** The same account on another device. */
+/** Signs in to the same account on another device. */
 async function enterElsewhere(): Promise<TestClient> {
   const client = new TestClient(service.origin);
   await client.signIn('pro@glimbra.example');
   return client;
 }
 
-test('a set renamed, edited or deleted elsewhere is so here after the next check', async () => {
+test('changes and deletions by another device appear after the next check', async () => {
   const weather = findSet('Weather');
   const essentials = findSet('Essentials');
   await openSet('Weather');
@@ -91,7 +91,7 @@ test('a set renamed, edited or deleted elsewhere is so here after the next check
   expect(local?.map(({ remoteId }) => remoteId)).not.toContain(weather.id);
 });
 
-test('what lies here opens and is renamed while the service is silent', async () => {
+test('a local set can be opened and renamed while the service doesn’t respond', async () => {
   service.delay({ path: '/api/ai/results', ms: 60_000, times: 9 });
   selectIconSet(session, findSet('Essentials'));
   void showSelectedSet(session, session.lifetime.signal);
@@ -101,7 +101,7 @@ test('what lies here opens and is renamed while the service is silent', async ()
   expect(setNames()).toContain('My-first-set');
 });
 
-test('an answer from before a change is dropped', async () => {
+test('a response requested before a change is dropped', async () => {
   service.delay({ path: '/api/ai/results', ms: 300 });
   const load = loadIconSetLibrary(session);
   await renameIconSet(session, 'New', findSet('Essentials'), TEXTS);
@@ -110,7 +110,7 @@ test('an answer from before a change is dropped', async () => {
   expect(state().isLoading).toBe(false);
 });
 
-test('an icon is renamed wherever its set is kept; a name that no set may hold is refused', async () => {
+test('an icon is renamed wherever its set is cached, and an invalid name is refused', async () => {
   const { id } = await openSet('Essentials');
   const sheet = state().selected;
   const crop = { sourceId: sheet?.id, sourceIndex: 1 } as Parameters<typeof saveIconSetItemEdit>[1];
@@ -125,9 +125,9 @@ test('an icon is renamed wherever its set is kept; a name that no set may hold i
   await expect(saveIconSetItemEdit(session, lost, { deleted: true }, TEXTS)).rejects.toThrow(TEXTS.failed);
 });
 
-test('a lost answer and its repetition draw one new icon; the shown set takes it in', async () => {
+test('a retry after a lost response draws only one new icon, which the displayed set includes', async () => {
   const order = await describeRegeneration();
-  // The order goes out twice by itself, then with the user's next click.
+  // The order is sent twice automatically, and again at the user's next click.
   service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
   await regenerateIconSetItem(session, order);
@@ -177,7 +177,7 @@ test.each([
   expect(isLostOne).toBe(!isAskedAnew);
 });
 
-test('a sheet of which nothing can be read is made again as a whole, with the names of its icons', async () => {
+test('an unreadable sheet is regenerated as a whole, and keeps the names of its icons', async () => {
   await openSet('Essentials');
   const [sheet] = state().openSet?.sheets ?? [];
   if (!sheet) throw new Error('The set has no sheet');
@@ -232,7 +232,7 @@ test.each([
   expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(orders);
 });
 
-test('a new price is that of the model that was sent', () => {
+test('a new price applies to the model that was ordered', () => {
   const answer = { code: 'price_changed', requiredCredits: 150 };
   const response = Response.json(answer, { status: 409 });
   handleIconSetQueueReply(session, { response, answer, model: 'recraft-v4.1-svg', texts: TEXTS });
@@ -241,7 +241,7 @@ test('a new price is that of the model that was sent', () => {
   expect(state().message).toBe(TEXTS.priceChanged);
 });
 
-/** A set of three sheets. The workspace hears of each that is ordered. */
+/** Orders a set of three sheets, and notifies the workspace of each. */
 function makeLongSet() {
   const runner = new IconSetGenerationRunner(session.userId ?? '', { pollDelayMs: 10 });
   const unregister = registerIconSetGenerationHandler(runner.userId, createIconSetGenerationHandler(runner));
@@ -268,7 +268,7 @@ function makeLongSet() {
 
 const getShownName = () => [state().selected].flatMap((sheet) => (sheet ? getSetName(sheet) : []))[0];
 
-test('a set that is being made opens with its first sheet, and no later one throws the user back', async () => {
+test('a new set opens with its first sheet, and later sheets don’t bring the user back to it', async () => {
   const { runner, unregister, isQueued } = makeLongSet();
   await isQueued();
   service.endJob({ status: 'completed' });
@@ -286,11 +286,11 @@ test('a set that is being made opens with its first sheet, and no later one thro
   unregister();
 });
 
-test('who looks away before the first sheet is there stays away, also when the library hears late of it', async () => {
+test('a user who switches sets before the first sheet is finished stays there, even if the list is late', async () => {
   const { runner, unregister, isQueued } = makeLongSet();
   await isQueued();
   selectIconSet(session, findSet('Essentials'));
-  session.isLibraryLoading = true; // turns all others away
+  session.isLibraryLoading = true; // other loads are ignored meanwhile
   service.endJob({ status: 'completed' });
   await expect.poll(() => runner.getState().plan?.offset, PATIENTLY).toBe(16);
   await isQueued();
@@ -318,7 +318,7 @@ async function orderTent(spec: Pick<IconSetSpec, 'name' | 'revision' | 'batch'>)
   return lastQueued;
 }
 
-test('a set that is ordered while a dialog is open leaves the shown one, and so the dialog, in place', async () => {
+test('a set ordered while a dialog is open isn’t shown, as that would close the dialog', async () => {
   await openSet('Essentials');
   const queued = await orderTent({ name: 'Field Kit' });
   vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
@@ -328,7 +328,7 @@ test('a set that is ordered while a dialog is open leaves the shown one, and so 
   expect(state().selected).toBe(findSet('Essentials'));
 });
 
-test('who changes a set while icons are added to it changes the new version', async () => {
+test('while icons are added to a set, its new version is shown, so that it gets the user’s changes', async () => {
   const { sheets, id } = await openSet('Essentials');
   const [sheet] = sheets;
   if (!sheet) throw new Error('The set has no sheet');
@@ -349,7 +349,7 @@ test('who changes a set while icons are added to it changes the new version', as
   expect(getShownSet()).toBe(id);
 });
 
-test('no further sheet is paid of a set that was deleted elsewhere', async () => {
+test('a set deleted on another device costs nothing more', async () => {
   const userId = session.userId ?? '';
   const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
   const unregister = registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));
@@ -395,7 +395,7 @@ test('a set resumed after a restart opens with the sheet that was ordered before
   await runner.run(order);
   if (!plan) throw new Error('Nothing was ordered');
 
-  // The restarted workspace knows only the stored plan.
+  // After the restart, the workspace has only the stored plan.
   followResumedSet(session, plan);
   service.endJob({ status: 'completed' });
   const getShownName = () => state().selected?.generationMeta.iconSet.name;
@@ -405,7 +405,7 @@ test('a set resumed after a restart opens with the sheet that was ordered before
   expect(getShownName()).toBe('Field Kit');
 });
 
-test('a failed deletion says so, and what was deleted stays deleted', async () => {
+test('a failed deletion is reported, and can be repeated', async () => {
   service.answerNext({ path: '/api/ai/results', status: 503 });
   await deleteIconSet(session, findSet('Weather'));
   expect([state().message, setNames().includes('Weather')]).toEqual(['HTTP 503', true]);
@@ -413,7 +413,7 @@ test('a failed deletion says so, and what was deleted stays deleted', async () =
   expect(setNames()).not.toContain('Weather');
 });
 
-test('closing the shown tab goes to the last one; an unknown set is named as such', async () => {
+test('closing the displayed tab shows the last one, and an unknown set is reported', async () => {
   const [weather, essentials] = [findSet('Weather'), findSet('Essentials')];
   selectIconSet(session, weather);
   selectIconSet(session, essentials);

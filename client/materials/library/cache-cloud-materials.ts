@@ -1,4 +1,4 @@
-/** Brings images of the cloud account to this device, where they can be edited, renamed and seen offline. */
+/** Copies images of the cloud account to this device, where they can be edited, renamed and viewed offline. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
@@ -6,12 +6,12 @@ import { nameCloudImage } from '@/lib/materials/kinds';
 import type { CloudMaterialRecord } from '../../sync/read-cloud-records';
 import { importRemoteUrlToDesktopMaterial } from '../import-material';
 
-/** True for an image that was deleted here: the cloud may not know yet. */
+/** True for an image that was deleted on this device, even if the cloud still has it. */
 export async function isDeletedHere(cloudId: string): Promise<boolean> {
   return (await getDesktopBridge()?.sync.isRemoteDeleted('material-delete', cloudId)) ?? false;
 }
 
-/** "deleted" when the user has deleted it meanwhile; null when it can't be brought here now. */
+/** Resolves to "deleted" when the user has deleted the image meanwhile, and to null when it can't be copied now. */
 export async function cacheCloudMaterial(
   record: CloudMaterialRecord,
   expectedNamespace: StorageNamespace,

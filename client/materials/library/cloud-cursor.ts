@@ -3,21 +3,20 @@ import { materialTimeMs } from '@/lib/materials/material-time';
 import type { MaterialsTab } from '@/stores/materials';
 import type { CloudPage } from './cloud-lists';
 
-/** After a page that failed to come. */
 const RETRY_PAUSE_MS = 5000;
 
-/** How far one list of the cloud has been read, in the order in which it is shown. */
+/** Tracks how far one of the cloud's lists has been loaded, in the order in which it is shown. */
 export class CloudCursor {
   readonly tab: MaterialsTab;
   readonly search: string | undefined;
   isLoading = false;
   offset = 0;
-  /** Null until the first answer. */
+  /** Null until the first response. */
   total: number | null = null;
-  /** Images are missing between `offset` and a page that was read, however many there are in all. */
+  /** Set when images between `offset` and a loaded page are missing, even if the total suggests otherwise. */
   hasGap = false;
   readonly #sortOrder: CreationOrder;
-  /** All images up to this time are known. */
+  /** The creation time up to which all images are loaded. */
   #knownUntil: number | null = null;
   #retryAt = 0;
 
@@ -31,7 +30,7 @@ export class CloudCursor {
     return this.total === null || this.offset < this.total;
   }
 
-  /** `time` is that of the last image in view; null when the view is empty. */
+  /** `time` is the creation time of the last image in view, or null when the view is empty. */
   isNextWanted(time: number | null): boolean {
     if (this.isLoading || !this.hasMore || Date.now() < this.#retryAt) return false;
     if (time === null || this.#knownUntil === null) return true;
@@ -39,12 +38,12 @@ export class CloudCursor {
   }
 
   take({ items, length, total }: CloudPage, offset: number): void {
-    // When images have gone meanwhile, those behind them have moved up: a page that was asked for before began too late,
-    // and is read again from where the list is known.
+    // Deleted images make later ones move up. A page that was requested before that starts too late, and is loaded
+    // again from the last known position.
     const known = this.offset - Math.max(0, (this.total ?? total) - total);
     const isTooLate = offset > Math.max(0, known);
     this.hasGap = isTooLate || (this.hasGap && offset + length <= known);
-    // A reload reads the start again.
+    // A reload fetches the first page again, which must not move the offset back.
     this.offset = Math.max(0, known, isTooLate ? 0 : offset + length);
     // An empty page ends the list, whatever the total says.
     this.total = length === 0 && !isTooLate ? this.offset : total;

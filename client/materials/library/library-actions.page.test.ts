@@ -12,7 +12,7 @@ import { renameLibraryMaterial } from './library-actions';
 
 vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
 
-test('an image gets its new name where it is: on this device, also since a moment ago, or in the cloud', async () => {
+test('renames an image where it is stored: on this device, even if it was copied there just now, or in the cloud', async () => {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.rename': sampleMaterial(),
@@ -31,7 +31,7 @@ test('an image gets its new name where it is: on this device, also since a momen
   await expect(renameLibraryMaterial('cloud_2', 'ai', 'Kite')).rejects.toThrow('Too long');
 });
 
-test('without a host, what guests brought in keeps its name for users, who are told so', async () => {
+test('without a host, a signed-in user can’t rename a guest’s image', async () => {
   await clearPageDatabases();
   vi.spyOn(console, 'log').mockReturnValue();
   useSessionStore.getState().reset();

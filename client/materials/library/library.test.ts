@@ -1,4 +1,4 @@
-// The library's lists with a real host behind the page, and the service.
+// Tests the library's lists with a real host behind the page, and the stand-in service.
 import { afterEach, expect, test, vi } from 'vitest';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
@@ -38,7 +38,7 @@ function open(page: HostedPage) {
   return library;
 }
 
-test('brings the images of the account to this device, and reads nothing anew for it', async () => {
+test('copies the images of the account to this device without reloading the lists', async () => {
   const page = await startHostedPage(service);
   await importImages(page, 2);
   const { loader } = open(page);
@@ -47,7 +47,7 @@ test('brings the images of the account to this device, and reads nothing anew fo
   const { totalCount } = store().pagination.all;
   expect(totalCount).toBeGreaterThan(26);
 
-  // As the view does it: down to the end of what there is.
+  // Scrolls down until everything is loaded, as the view does.
   await vi.waitFor(() => {
     loader.reach(store().allMaterials.at(-1));
     expect(store().allMaterials.length).toBe(totalCount);
@@ -65,7 +65,7 @@ test('brings the images of the account to this device, and reads nothing anew fo
   expect(reload).toHaveBeenCalledOnce();
 });
 
-/** In view is the newest image only: the rest of the cloud's list isn't wanted yet. */
+/** Opens the library with only the newest image in view, so that the rest of the cloud's list isn't loaded yet. */
 async function startAtTop() {
   const page = await startHostedPage(service);
   await importImages(page, 1);
@@ -82,7 +82,7 @@ async function startAtTop() {
   return { page, openAtTop, count, before, doomed: { id, remoteId: desktopRemoteId ?? '' } };
 }
 
-test('counts no image that was deleted here, though the cloud still has it', async () => {
+test('doesn’t count an image that was deleted here while the cloud still has it', async () => {
   const { page, openAtTop, count, before, doomed } = await startAtTop();
   await page.bridge.materials.delete(doomed.id);
   triggerRecentMaterialsUpdate();
@@ -93,7 +93,7 @@ test('counts no image that was deleted here, though the cloud still has it', asy
   expect(count()).toBe(before - 1);
 });
 
-test('counts no deleted image while more edits wait for the cloud than the host lists', async () => {
+test('doesn’t count a deleted image even when more jobs are pending than the host lists', async () => {
   const { page, count, before, doomed } = await startAtTop();
   for (let index = 0; index < 500; index++) {
     const remoteId = `export_${index}`;
@@ -105,7 +105,7 @@ test('counts no deleted image while more edits wait for the cloud than the host 
   await vi.waitFor(() => expect(count()).toBe(before - 1), 10_000);
 });
 
-test('skips no image when another one is deleted elsewhere between two pages', async () => {
+test('skips no image when another device deletes one between two page loads', async () => {
   const { loader } = open(await startHostedPage(service));
   await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
   const { totalCount } = store().pagination.all;
@@ -116,13 +116,13 @@ test('skips no image when another one is deleted elsewhere between two pages', a
   expect(response.ok).toBe(true);
   await vi.waitFor(() => {
     loader.reach(store().allMaterials.at(-1));
-    // Whether the deleted one is still here depends on whether its copy was made in time.
+    // The deleted image may still be listed, if it was copied to this device in time.
     const others = store().allMaterials.filter((item) => toCloudId(item) !== doomedId);
     expect(others).toHaveLength(totalCount - 1);
   }, 10_000);
 });
 
-test('shows what is here while the service is silent, and finds all of it', async () => {
+test('shows all images of this device while the service hasn’t responded yet', async () => {
   const page = await startHostedPage(service, EMPTY);
   await importImages(page, 70);
   service.delay({ path: '/api/materials/first-page', ms: 3000 });
@@ -132,7 +132,7 @@ test('shows what is here while the service is silent, and finds all of it', asyn
   expect(store().pagination.all.isDataLoaded).toBe(false);
 });
 
-test('doesn’t call an account empty that didn’t answer', async () => {
+test('shows an error instead of an empty library when the service fails', async () => {
   const page = await startHostedPage(service, EMPTY);
   service.answerNext({ path: '/api/materials/first-page', status: 500 });
   const { loader } = open(page);
@@ -141,7 +141,7 @@ test('doesn’t call an account empty that didn’t answer', async () => {
   expect(store().loadError).toBe(false);
 });
 
-test('asks only for the newest search', async () => {
+test('shows the results of the latest search only', async () => {
   const page = await startHostedPage(service);
   open(page);
   await vi.waitFor(() => expect(store().pagination.all.isDataLoaded).toBe(true), 10_000);
@@ -158,7 +158,7 @@ test('asks only for the newest search', async () => {
   expect(store().cloudSearch.found.size).toBe(0);
 });
 
-test('shows nothing of one account to the next', async () => {
+test('shows no images of one account to the next user', async () => {
   const page = await startHostedPage(service);
   await importImages(page, 3, 'private');
   open(page);

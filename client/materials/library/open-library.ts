@@ -13,7 +13,7 @@ export interface OpenLibrary {
   readonly close: () => void;
 }
 
-/** Fills the materials store, and follows what the user asks of it and what other panels change. */
+/** Fills the materials store, and keeps it up to date with the user's input and changes made in other panels. */
 export function openLibrary(owner: LibraryOwner): OpenLibrary {
   const loader = new LibraryLoader(owner);
   const end = new AbortController();
@@ -50,13 +50,13 @@ export function openLibrary(owner: LibraryOwner): OpenLibrary {
     loader.close();
     useMaterialsStore.getState().resetMaterials();
   };
-  // At once: an answer that is on its way must not show up under the next user.
+  // Closes at once, so that a response in flight can't show up for the next user.
   const stopWatchingUser = onSessionUserChange(close);
   loader.loadFirstPage();
   return { loader, close };
 }
 
-/** Each start puts off the one before. */
+/** Debounces `act`: each call of `start` restarts the pause. */
 function afterPause(milliseconds: number, act: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stop = () => clearTimeout(timer);

@@ -1,4 +1,4 @@
-/** What pages without a host have of the library themselves. */
+/** The library's images that a page without a host stores itself. */
 import type { AiMaterialItem, LibraryMaterialItem } from '@/lib/materials/library-items';
 import { type AiImageMetadataRecord, getAllAIImageMetadata, getUploadedImages } from '../../page-db/materials-db';
 import { getCopyUrl } from '../page-copies';
@@ -15,7 +15,6 @@ export async function readPageItems(userId: string | null): Promise<readonly Lib
   ];
 }
 
-/** Null when the copy is gone. */
 async function toAiItem(record: AiImageMetadataRecord): Promise<AiMaterialItem | null> {
   const { id, storageUserId: userId, prompt, displayName = null, model, createdAt } = record;
   const imageUrl = await getCopyUrl(id);

@@ -4,9 +4,9 @@ import { toLibraryItem } from '@/lib/materials/desktop-items';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import type { CreationOrder } from '@/lib/materials/library-merge';
 
-/** Fills the largest window. */
+/** Enough to fill the largest window. */
 const FIRST_PART = 60;
-/** More at once would hold up the page and the host. */
+/** Larger parts would block the page and the host. */
 const PART = 1000;
 
 export interface LocalItemsRequest {
@@ -16,7 +16,7 @@ export interface LocalItemsRequest {
   readonly signal: AbortSignal;
 }
 
-/** All materials on this device in the order of their creation, in parts. The first comes soon. */
+/** Yields all materials on this device in parts. The first part is small, so that it arrives soon. */
 export async function* readLocalItems({
   userId,
   namespace,

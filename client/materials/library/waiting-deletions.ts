@@ -6,8 +6,8 @@ import { isRecord } from '@/lib/utils/records';
 const MOST_JOBS = 500;
 
 /**
- * By cloud id: images that were deleted here, while the cloud still has them. A long sync tells it only at its end. When
- * more is waiting than the host lists, as after a deletion of many images with their exports, those given count, too.
+ * Images deleted here but not in the cloud yet, by cloud id: a running sync reports them only at its end. If more jobs
+ * are pending than the host lists, as after deleting many images, the given recent deletions count, too.
  */
 export async function listWaitingDeletions(
   recent: ReadonlyMap<string, CloudMaterialKind>,

@@ -1,6 +1,6 @@
 import { deleteDB } from 'idb';
 
-/** To be awaited before each test: the databases outlive the page. */
+/** Await this before each test, as the databases outlive the page. */
 export async function clearPageDatabases(): Promise<void> {
   await Promise.all(['glimbra-materials', 'glimbra-history'].map((name) => deleteDB(name)));
 }

@@ -1,4 +1,4 @@
-// Several devices at one account, in tests.
+// Simulates devices that share an account.
 import { createTestSnapshot } from '@/desktop/main/testing/test-store';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { Service } from '@/service';
@@ -9,7 +9,7 @@ import { DesktopCloudSyncManager } from '../cloud-sync-manager';
 export const FREE = 'free@glimbra.example';
 export const EMPTY = 'empty@glimbra.example';
 
-/** A copy of the application with a folder of its own. */
+/** An instance of the application with its own data folder. */
 export class Device {
   readonly manager = new DesktopCloudSyncManager();
 
@@ -48,7 +48,7 @@ export class Device {
   }
 }
 
-/** What the account holds. */
+/** Lists the names of the account's images and exports, and returns a signed-in client. */
 export async function askCloud(service: Service, email = FREE) {
   const client = new TestClient(service.origin);
   await client.signIn(email);

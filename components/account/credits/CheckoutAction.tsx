@@ -20,9 +20,9 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
   const { button, errors } = useLanguage().t.credits.topup;
   const user = useSessionUser();
   const productId = useMemo(() => getCreditPackageProductId(selected), [selected]);
-  // A checkout that was opened keeps its id, also when it is paid later. The next one needs its own.
+  // An opened checkout keeps its id, as it may still be paid later. The next one needs a new id.
   const [opened, setOpened] = useState(0);
-  // New for each package and each checkout
+  // A new id for each package and each checkout
   const checkoutId = useMemo(createUniqueId, [selected.id, opened]);
 
   if (ARE_PAYMENTS_DISABLED) return <Disabled label={button.continueToCheckout} reason={errors.paymentsPaused} />;
@@ -95,7 +95,7 @@ function describeOrder(
 function Disabled({ label, reason }: { readonly label: ReactNode; readonly reason: string }) {
   return (
     <Tooltip content={reason} side="top">
-      {/* A disabled button hears no pointer. */}
+      {/* A disabled button gets no pointer events. */}
       <span className="block">
         <Button variant="primary" size="action" disabled>
           {label}

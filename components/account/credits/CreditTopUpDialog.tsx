@@ -25,14 +25,14 @@ import { usePopupCheckout } from './use-popup-checkout';
 export interface CreditTopUpDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
-  /** Gets the new balance, in hundredths of a credit. */
+  /** Receives the new balance, in hundredths of a credit. */
   readonly onSuccess?: (balance: number) => void | Promise<void>;
   readonly creditPackages?: readonly CreditPackage[];
 }
 
 const FOCUS_DELAY_MS = 100;
 
-/** Sells credits once. The payment itself happens in a browser. */
+/** Sells credits as a one-time purchase. The payment itself happens in a browser. */
 export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackages }: CreditTopUpDialogProps) {
   const texts = useLanguage().t.credits.topup;
   const { subscription } = useSubscription();
@@ -53,7 +53,7 @@ export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackage
     if (!open) return;
     return () => setSelectedId(null);
   }, [open]);
-  // At each opening and with each new list, not at a choice; never away from where the user has gone meanwhile
+  // Focuses the selected package on each opening and with each new list, unless the user has moved the focus meanwhile.
   useEffect(() => {
     if (!open || !selected) return;
     const focus = () => {

@@ -21,13 +21,13 @@ import { useCreditOverview, useTransactionHistory } from './use-credit-overview'
 export interface CreditsDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
-  /** For the top-up dialog, which loads them when there are none. */
+  /** For the top-up dialog, which loads the packages itself when they are absent. */
   readonly creditPackages?: readonly CreditPackage[];
   readonly openTopupOnOpen?: boolean;
   readonly onTopupAutoOpenHandled?: () => void;
 }
 
-/** What the user has, what it was spent on, and the way to more. */
+/** Shows the credit balance and the usage history, and opens the top-up dialog. */
 export function CreditsDialog({
   open,
   onOpenChange,
@@ -39,7 +39,7 @@ export function CreditsDialog({
   const isCompact = useIsCompactHeight();
   const pageSize = isCompact ? 8 : 10;
   const [place, setPlace] = useState({ page: 1, pageSize });
-  // Pages of another size begin anew.
+  // A new page size restarts at the first page.
   if (place.pageSize !== pageSize) setPlace({ page: 1, pageSize });
   const page = place.pageSize === pageSize ? place.page : 1;
   const setPage = (next: number) => setPlace({ page: next, pageSize });
@@ -74,7 +74,7 @@ export function CreditsDialog({
           <TransactionTable
             history={history}
             pageSize={pageSize}
-            // The button of a page that could not be loaded tries again.
+            // The button of a page that failed to load retries it.
             onPageChange={(next) => (next === page ? retry() : setPage(next))}
             onRetry={retry}
           />

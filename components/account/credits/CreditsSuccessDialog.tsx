@@ -8,7 +8,7 @@ import { useUiStore } from '@/stores/ui';
 import { celebrate } from './celebrate';
 import { type PurchaseStatus, usePurchaseCheck } from './use-purchase-check';
 
-/** Tells whether a purchase has arrived. It opens by the page's address. */
+/** Shows whether a purchase has been credited. Parameters in the page's address open the dialog. */
 export function CreditsSuccessDialog() {
   const { verifying, success, failed } = useLanguage().t.credits.successDialog;
   const { paymentStatus } = useLabelTexts();
@@ -16,7 +16,7 @@ export function CreditsSuccessDialog() {
 
   useEffect(() => {
     if (!isOpen || status !== 'success') return;
-    // "Start Creating" leads back to the work, not to where the credits were bought.
+    // "Start Creating" should lead back to the editor, not to the dialog that sold the credits.
     useUiStore.getState().closeDialog('credits');
     return celebrate();
   }, [isOpen, status]);
@@ -61,7 +61,7 @@ export function CreditsSuccessDialog() {
   );
 }
 
-/** An icon gets made: construction lines while waiting, filled when it is paid. */
+/** An app icon in the making: construction lines while verifying, filled once paid. */
 function StatusIcon({ status }: { readonly status: PurchaseStatus }) {
   return (
     <span

@@ -6,9 +6,9 @@ const TILE = 'M6 0h8q6 0 6 6v8q0 6-6 6H6q-6 0-6-6V6q0-6 6-6z';
 
 const between = (from: number, to: number) => from + Math.random() * (to - from);
 
-/** Small app icons rain for three seconds. Gives what ends it. */
+/** Makes small app icons rain for three seconds. Returns a function that stops them. */
 export function celebrate(): () => void {
-  // Without a worker: pages may start scripts of their own origin only.
+  // No worker, because pages may only start scripts of their own origin.
   const throwConfetti = confetti.create(undefined, { useWorker: false, resize: true, disableForReducedMotion: true });
   const style = getComputedStyle(document.documentElement);
   const colors = ['--color-primary', '--color-primary-press', '--color-fg', '--color-fg-muted'].map((name) =>

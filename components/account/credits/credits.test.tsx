@@ -32,7 +32,7 @@ const packages = [50, 100, 200].map((credits) => ({
 
 type Answer = unknown | ((path: URL) => unknown);
 
-/** The service, by the paths that the dialogs ask. */
+/** Mocks the service's responses, by path. */
 function installService(answers: Readonly<Record<string, Answer>>): FakeHost {
   const all: Readonly<Record<string, Answer>> = {
     '/api/credits/balance': balance,
@@ -68,7 +68,7 @@ beforeEach(() => {
 const show = (props: object = {}) =>
   render(<CreditsDialog open onOpenChange={() => {}} {...props} />, { wrapper: TestLanguage });
 
-test('shows what there is and what was spent, page by page', async () => {
+test('shows the balance and the usage history, page by page', async () => {
   await page.viewport(1360, 900);
   installService({});
   const screen = await show();
@@ -79,14 +79,14 @@ test('shows what there is and what was spent, page by page', async () => {
   await screen.getByRole('button', { name: '7' }).click();
   await expect.element(screen.getByText('Icon 9')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'Next' })).toBeDisabled();
-  // Lower windows have shorter pages: each change begins anew
+  // Lower windows have shorter pages, and each change leads back to the first page
   for (const height of [720, 900]) {
     await page.viewport(1360, height);
     await expect.element(screen.getByText('+50.00')).toBeVisible();
   }
 });
 
-test('a page that fails to load leaves the former one, and says so', async () => {
+test('keeps the current page when another one fails to load, and reports the failure', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let isAway = false;
   const answer = (url: URL) => ({
@@ -107,7 +107,7 @@ test('a page that fails to load leaves the former one, and says so', async () =>
   await expect.element(screen.getByText('Icon 2')).toBeVisible();
 });
 
-test('says what could not be loaded, and tries again', async () => {
+test('shows what could not be loaded, and retries on request', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const answers: Record<string, Answer> = { '/api/credits/transactions': undefined, '/api/credits/balance': undefined };
   let isAway = true;
@@ -123,13 +123,13 @@ test('says what could not be loaded, and tries again', async () => {
   await expect.element(screen.getByText('Icon 1')).toBeVisible();
 });
 
-test('opens a checkout of its own for each purchase, in the browser', async () => {
+test('opens a separate checkout in the browser for each purchase', async () => {
   const verify = vi.fn(() => ({ verified: false }));
   const host = installService({ '/api/credits/verify': verify });
   const onTopupAutoOpenHandled = vi.fn();
   const screen = await show({ openTopupOnOpen: true, onTopupAutoOpenHandled });
   await screen.getByRole('button', { name: /200\.00/ }).click();
-  // Without a paid plan the bonus is smaller: 20 of 40 percent.
+  // Without a paid plan, the bonus is 20 instead of 40 percent.
   await expect.element(screen.getByText('+ 40.00')).toBeVisible();
   const buy = screen.getByRole('button', { name: 'Continue to Checkout' });
   await buy.click();
@@ -150,7 +150,7 @@ test('opens a checkout of its own for each purchase, in the browser', async () =
   expect(new URLSearchParams(location.search).get('credits_success')).toBe('true');
 });
 
-test('a purchase is followed until it is paid, and the balance with it', async () => {
+test('follows a purchase until it is paid, and updates the balance', async () => {
   const answers = [
     { verified: true },
     { verified: false, retryAfter: 1 },
@@ -169,13 +169,13 @@ test('a purchase is followed until it is paid, and the balance with it', async (
   history.pushState({}, '', `${location.pathname}?credits_success=true`);
   window.dispatchEvent(new PopStateEvent('popstate'));
   await expect.element(screen.getByText('Verification Incomplete')).toBeVisible();
-  // What is paid later shows when the user comes back
+  // Credits that are paid later show when the user returns to the window
   useCreditsStore.getState().setBalance(0);
   window.dispatchEvent(new Event('focus'));
   await expect.poll(() => useCreditsStore.getState().balance).toBe(2450);
 });
 
-test('a purchase ends where the work is: what sold the credits closes, and a cancelled payment says nothing', async () => {
+test('a successful purchase closes the credits dialog, and a cancelled one shows no message', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const answers: unknown[] = [undefined, { verified: true, payment: { amount: 5000 } }, { verified: false }];
   const host = installService({ '/api/credits/verify': () => answers.shift() });
@@ -201,7 +201,7 @@ test('a purchase ends where the work is: what sold the credits closes, and a can
   await expect.poll(() => screen.getByText('Payment Status').elements()).toHaveLength(0);
 });
 
-test('who opens a second checkout may still pay the first', async () => {
+test('the first checkout can still be paid after a second one was opened', async () => {
   let isPaid = false;
   const isFirst = (url: URL) => url.searchParams.get('checkout_id') === 'c1';
   installService({

@@ -6,7 +6,7 @@ import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { CreditTopUpDialog } from './CreditTopUpDialog';
 
-// A page without the desktop application
+// Tests pages without the desktop application
 
 const packages = [{ id: 'CREDITS_50', displayName: '', description: '', credits: 50, bonusCredits: 0, price: 5 }];
 
@@ -35,7 +35,7 @@ async function buy(answers: unknown[]) {
 const tell = (checkoutId: string) =>
   window.postMessage({ type: 'glimbra:credits-topup-success', checkoutId }, location.origin);
 
-test('pays in a window of its own and takes the credits when it says so', async () => {
+test('opens the checkout in a popup, and adds the credits when the popup reports the payment', async () => {
   const { ask, onSuccess, onOpenChange, searchParams, checkoutId } = await buy([
     { verified: false, retryAfter: 1 },
     { verified: true, balance: 5000 },
@@ -50,17 +50,17 @@ test('pays in a window of its own and takes the credits when it says so', async 
   expect(ask).toHaveBeenCalledTimes(2);
 });
 
-test('says that the window was closed before anything was paid', async () => {
+test('reports that the popup was closed before the payment', async () => {
   const { screen, popup } = await buy([]);
   popup.closed = true;
   await expect.element(screen.getByText('Payment window was closed before checkout completed.')).toBeVisible();
   await expect.element(screen.getByRole('button', { name: 'Continue to Checkout' })).toBeEnabled();
 });
 
-test('a payment whose window was gone before it could say so has arrived all the same', async () => {
+test('finds a payment whose popup was closed before it could report it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { popup, onSuccess, onOpenChange } = await buy([
-    'no sense', // counts as "not yet", as a lost answer does
+    'no sense', // counts as "not paid yet", like a lost response
     { verified: false, retryAfter: 1 },
     { verified: true, balance: 5000 },
   ]);
@@ -69,7 +69,7 @@ test('a payment whose window was gone before it could say so has arrived all the
   expect(onSuccess).toHaveBeenCalledExactlyOnceWith(5000);
 });
 
-test('the next user gets nothing of a payment that is under way', async () => {
+test('drops a pending payment when another user signs in', async () => {
   const { screen, ask, checkoutId } = await buy([]);
   useSessionStore.getState().setSession(sampleSession('bob'));
   await expect.element(screen.getByRole('button', { name: 'Continue to Checkout' })).toBeEnabled();
@@ -77,7 +77,7 @@ test('the next user gets nothing of a payment that is under way', async () => {
   expect(checkoutId).toBeTruthy();
 });
 
-test('a payment that arrives after the dialog was closed is in the balance', async () => {
+test('updates the balance when a payment is confirmed after the dialog was closed', async () => {
   let answer = (_: Response) => {};
   const { screen, ask, onSuccess, onOpenChange, checkoutId } = await buy([]);
   ask.mockReturnValue(new Promise((resolve) => (answer = resolve)));
@@ -86,7 +86,7 @@ test('a payment that arrives after the dialog was closed is in the balance', asy
   const show = (open: boolean) =>
     screen.rerender(<CreditTopUpDialog {...{ open, onOpenChange, onSuccess }} creditPackages={packages} />);
   await show(false);
-  // Until then, nobody can pay a second time
+  // Until then, the user can't pay a second time
   await show(true);
   await expect.element(screen.getByRole('button', { name: 'Waiting for payment...' })).toBeDisabled();
   await show(false);

@@ -1,16 +1,16 @@
-// Buying in a page without the desktop application: the checkout opens in a window of its own, which tells when it is paid.
+// Purchases in a page without the desktop application: the checkout opens in a popup, which reports the payment.
 import type { CheckoutFields } from '@/client/account/checkout';
 import { openOwnWindow } from '@/client/account/own-window';
 import { isRecord } from '@/lib/utils/records';
 
 const SUCCESS_MESSAGE = 'glimbra:credits-topup-success';
 const CLOSED_CHECK_MS = 500;
-/** The success message may still be on its way when the window is gone. */
+/** The success message may arrive just after the popup was closed. */
 const CLOSED_GRACE_MS = 200;
 
 export type PopupOrder = Required<Omit<CheckoutFields, 'units' | 'discountCode'>>;
 
-/** Null when the browser has blocked it. */
+/** Returns null when the browser blocks the popup. */
 export function openCheckoutPopup(checkoutId: string, order: PopupOrder): Window | null {
   const { productId, referenceId, customer, metadata, successUrl } = order;
   const query = new URLSearchParams({
@@ -36,7 +36,7 @@ export function watchClosing(popup: Window, onClosed: () => void): () => void {
   };
 }
 
-/** The checkout's id when the message comes from the success page of our own site. */
+/** Returns the checkout's id if the message comes from the success page of this site, otherwise null. */
 export function readSuccessMessage({ origin, data }: MessageEvent): string | null {
   if (origin !== location.origin || !isRecord(data) || data.type !== SUCCESS_MESSAGE) return null;
   return typeof data.checkoutId === 'string' ? data.checkoutId : null;

@@ -1,4 +1,4 @@
-// A payment in a window of its own. It is followed whatever this page shows meanwhile, until its account leaves.
+// Follows a payment in a popup, whatever the page shows meanwhile, until the user signs out.
 import { create } from 'zustand';
 import { captureAccount } from '@/client/account/account-scope';
 import { awaitPayment, type PaymentOutcome } from '@/client/account/await-payment';
@@ -9,13 +9,13 @@ import { onSessionUserLeave } from '@/stores/session';
 import { openCheckoutPopup, type PopupOrder, readSuccessMessage, watchClosing } from './popup-checkout';
 
 const MAX_RETRIES = 10;
-/** Most who close the window have paid nothing, and want to go on. */
+/** Most users who close the popup haven't paid, and want to continue soon. */
 const MAX_RETRIES_AFTER_CLOSING = 3;
 
 interface PopupPaymentState {
-  /** The checkout that is being paid. One at a time, or somebody could pay twice for one wish. */
+  /** The checkout in progress. There is only one at a time, so that the user can't pay twice by mistake. */
   readonly checkoutId: string | null;
-  /** How the last one ended, unless it was paid. */
+  /** Why the last checkout ended without a payment, otherwise null. */
   readonly failure: Exclude<PaymentOutcome['status'], 'paid'> | null;
 }
 
@@ -31,7 +31,7 @@ onSessionUserLeave(() => {
   usePopupPayment.setState(START);
 });
 
-// The success page of a checkout tells the page that opened it, also when that has been loaded anew since.
+// The success page notifies the page that opened the popup, even if that page has been reloaded since.
 window.addEventListener('message', (event) => {
   const paidId = readSuccessMessage(event);
   const { checkoutId } = usePopupPayment.getState();
@@ -43,13 +43,13 @@ function endFollowing(): void {
   following?.abort();
 }
 
-/** False when the browser has blocked the window. */
+/** Returns false when the browser blocks the popup. */
 export function startPopupPayment(checkoutId: string, order: PopupOrder): boolean {
   const popup = openCheckoutPopup(checkoutId, order);
   if (!popup) return false;
   endFollowing();
   usePopupPayment.setState({ checkoutId, failure: null });
-  // It may have been paid all the same: the window can be gone before its last page has said so.
+  // The checkout may be paid even so: the popup can be closed before its success page has sent the message.
   stopWatching = watchClosing(popup, () => void followPayment(checkoutId, true));
   return true;
 }

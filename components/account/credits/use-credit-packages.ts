@@ -9,13 +9,13 @@ export interface CreditPackages {
   readonly retry: () => void;
 }
 
-/** What can be bought, asked for at each opening unless somebody gives it. */
+/** The packages on sale, loaded each time the dialog opens unless the caller provides them. */
 export function useCreditPackages(isOpen: boolean, given: readonly CreditPackage[] | undefined): CreditPackages {
   const [packages, setPackages] = useState<readonly CreditPackage[]>([]);
   const [status, setStatus] = useState<'loading' | 'ready' | 'failed'>('loading');
   const [attempt, setAttempt] = useState(0);
 
-  // Each attempt asks anew
+  // `attempt` is a dependency so that `retry` loads again
   useEffect(() => {
     if (!isOpen || given) return;
     const controller = new AbortController();

@@ -10,7 +10,7 @@ export interface PopupCheckout {
   readonly start: (checkoutId: string, order: PopupOrder) => void;
 }
 
-/** What the top-up dialog shows of a payment in a window of its own, also of one that began before it was opened. */
+/** The state of a payment in a popup, as shown by the top-up dialog, even if the payment began before it was opened. */
 export function usePopupCheckout(isOpen: boolean): PopupCheckout {
   const { errors } = useLanguage().t.credits.topup;
   const isVerifying = usePopupPayment(({ checkoutId }) => checkoutId !== null);

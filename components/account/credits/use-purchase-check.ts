@@ -11,17 +11,17 @@ export type PurchaseStatus = 'verifying' | 'success' | 'failed';
 export interface PurchaseCheck {
   readonly isOpen: boolean;
   readonly status: PurchaseStatus;
-  /** What was credited, in hundredths of a credit. */
+  /** The credited amount, in hundredths of a credit. */
   readonly amount: number | null;
   readonly close: () => void;
 }
 
-/** A payment in the browser takes its time; beside a page it is done at once. */
+/** In the desktop application, the user pays in the browser, which takes longer than a payment in the page. */
 const getRetryLimit = () => (isDesktopRuntime() ? 180 : 10);
 
 /**
- * Follows the purchase that the page's address names, until it is paid or the service gives up. Who comes back for another
- * checkout may still pay the first one: all are followed, and the dialog tells of the newest, or of whichever was paid.
+ * Follows the purchase named in the page's address until it is paid, cancelled or given up. A user who starts another
+ * checkout may still pay the first: all are followed, and the dialog shows the newest, or whichever was paid.
  */
 export function usePurchaseCheck(): PurchaseCheck {
   const [isOpen, setOpen] = useState(false);
@@ -43,19 +43,19 @@ export function usePurchaseCheck(): PurchaseCheck {
       });
       if (outcome.status !== 'paid') {
         if (newest.current !== checkoutId) return;
-        // Who has cancelled knows it, and nothing is on its way.
+        // A user who has cancelled the payment needs no message.
         if (outcome.status === 'cancelled') return setOpen(false);
         return setResult({ status: 'failed', amount: null });
       }
       newest.current = null;
       setResult({ status: 'success', amount: outcome.answer.amount });
-      // Also when the dialog was closed meanwhile: the balance is shown elsewhere, too.
+      // Needed even if the dialog was closed meanwhile, as the balance is shown elsewhere, too.
       await takeArrivedCredits(null);
     } catch (error) {
       if (!signal.aborted) throw error;
     }
   }, []);
-  // The next user has bought nothing.
+  // The purchase must not be shown to the next user.
   useEffect(
     () =>
       onSessionUserLeave(() => {
@@ -80,7 +80,7 @@ export function usePurchaseCheck(): PurchaseCheck {
     return () => window.removeEventListener('popstate', readAddress);
   }, [check]);
 
-  // Credits may still arrive, while the user is in the browser
+  // The payment may still arrive while the user is in the browser
   useEffect(() => {
     if (result.status !== 'failed') return;
     const refresh = () => void useCreditsStore.getState().fetchBalance();

@@ -13,7 +13,7 @@ export interface CodeListProps {
   readonly codes: readonly InvitationCodeRecord[];
   readonly isLoading: boolean;
   readonly revokingId: string | null;
-  /** Leaves room for the form above. */
+  /** Shortens the list to leave room for the form above. */
   readonly isShort: boolean;
   readonly onRevoke: (code: InvitationCodeRecord) => void;
 }
@@ -23,7 +23,7 @@ export function CodeList({ codes, isLoading, revokingId, isShort, onRevoke }: Co
   return (
     <section>
       <h3 className="font-semibold text-body text-fg">{texts.title}</h3>
-      {/* As high from the start as it gets: the dialog doesn't jump when the codes come. */}
+      {/* Has its full height from the start, so that the dialog doesn't jump when the codes are loaded. */}
       <div className={cn('mt-2 flex flex-col gap-1 overflow-y-auto', isShort ? 'h-35' : 'h-70')}>
         {isLoading && <Spinner className="m-auto size-5 text-fg-muted" />}
         {!isLoading && codes.length === 0 && (

@@ -13,7 +13,7 @@ export interface InvitationDialogProps {
   readonly onOpenChange: (open: boolean) => void;
 }
 
-/** Where people make, copy and revoke the codes with which others can sign up. */
+/** Lets users create, copy and revoke invitation codes, with which others can sign up. */
 export function InvitationDialog({ open, onOpenChange }: InvitationDialogProps) {
   const texts = useLanguage().t.invitation;
   const invitations = useInvitations(open);

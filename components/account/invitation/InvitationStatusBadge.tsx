@@ -10,7 +10,7 @@ const SINGLE_USE_LOOKS: Readonly<Record<string, BadgeProps | undefined>> = {
   revoked: { variant: 'chip' },
 };
 
-/** What has become of a code; for a reusable one also how often it was used. */
+/** Shows the status of a code, and for a reusable one also the number of uses. */
 export function InvitationStatusBadge({ code }: { readonly code: InvitationCodeRecord }) {
   const texts = useLanguage().t.invitation.codes;
   const { status, isReusable, usesCount, maxUses } = code;

@@ -11,7 +11,7 @@ export interface QuotaPanelProps extends Pick<InvitationList, 'stats' | 'isSyste
   readonly onGenerate: () => void;
 }
 
-/** How many codes the user may still make, and the button that makes one. */
+/** Shows how many codes the user may still create, and the button that creates one. */
 export function QuotaPanel({ isSystemUser, ...props }: QuotaPanelProps) {
   return (
     <section className="flex h-14 items-center gap-2 rounded-card bg-well px-4 text-fg-muted text-ui">

@@ -9,7 +9,7 @@ export interface ReusableCodeFormProps {
   readonly onCreate: (request: ReusableCodeRequest) => void;
 }
 
-/** A code that many people can use. Closed, it forgets what was typed. */
+/** Creates a code that several people can use. The input is discarded when the form closes. */
 export function ReusableCodeForm({ isGenerating, onCreate }: ReusableCodeFormProps) {
   const texts = useLanguage().t.invitation.reusableForm;
   const [code, setCode] = useState('');

@@ -3,7 +3,7 @@ import { useLanguage } from '@/i18n';
 
 export interface RevokeConfirmationProps {
   readonly open: boolean;
-  /** The user may make another code instead. */
+  /** Set when the user may create another code instead. */
   readonly restoresQuota: boolean;
   readonly isRevoking: boolean;
   readonly onCancel: () => void;

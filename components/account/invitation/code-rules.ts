@@ -1,11 +1,11 @@
-/** What a person may ask of a reusable code, and how a code's facts are written. */
+/** Validates the input for reusable codes, and formats their dates. */
 
 export const CODE_LENGTH = 8;
 
-/** Empty: the service makes one. */
+/** An empty code is valid: the service then generates one. */
 export const isCustomCodeValid = (code: string): boolean => /^([A-Za-z0-9]{8})?$/.test(code.trim());
 
-/** The number that the text begins with. Null, for no limit, without one and for 0. */
+/** Reads the number at the start of the text. Null, which means no limit, for 0 and for any other text. */
 export const readMaxUses = (text: string): number | null => Number(/^\s*(\d+)/.exec(text)?.[1]) || null;
 
 const dateFormat = new Intl.DateTimeFormat('en-US', { month: 'short', day: 'numeric', year: 'numeric' });

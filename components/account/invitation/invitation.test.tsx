@@ -34,14 +34,14 @@ const open = () => render(<InvitationDialog open={true} onOpenChange={() => {}} 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const row = (name: string) => page.getByRole('article', { name });
 
-/** What was asked of the service besides the list. */
+/** All requests to the service except those for the list. */
 const changes = () =>
   host
     .calls('api.request')
     .map(([{ url, body }]) => [url.split('/').at(-1), body?.kind === 'text' ? JSON.parse(body.text) : null])
     .filter(([action]) => action !== 'list');
 
-test('makes codes while some are left, and revokes those that nobody has used', async () => {
+test('creates codes within the quota, and revokes unused ones', async () => {
   service = {
     codes: [
       code('FREECODE'),
@@ -75,7 +75,7 @@ test('makes codes while some are left, and revokes those that nobody has used', 
   ]);
 });
 
-test('lets who has no quota make a code for many people', async () => {
+test('lets a system user create a reusable code', async () => {
   service = { codes: [], stats: { remaining: 0 }, isSystemUser: true };
   await open();
   await button('Create Code').click();
@@ -99,7 +99,7 @@ test('lets who has no quota make a code for many people', async () => {
   expect(changes()).toEqual(Array(2).fill(['create-reusable', { code: 'LAUNCH26', maxUses: 30 }]));
 });
 
-test('reads what people type, and dates that the service sends', () => {
+test('reads the user’s input, and dates from the service', () => {
   expect(['', ' ', 'abcd1234', 'abcd123', 'abcd-123'].map(isCustomCodeValid)).toEqual([true, true, true, false, false]);
   expect(['12abc', '0', '', 'x5'].map(readMaxUses)).toEqual([12, null, null, null]);
   const justAfterMidnight = new Date(2026, 0, 5, 0, 10).getTime();

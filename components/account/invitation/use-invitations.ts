@@ -10,7 +10,7 @@ export interface ReusableCodeRequest {
   readonly maxUses: number | null;
 }
 
-/** The user's codes, loaded each time the dialog opens. After a failure the last list stays. */
+/** The user's codes, loaded each time the dialog opens. After a failure, the last list remains. */
 export function useInvitations(open: boolean) {
   const [list, setList] = useState(EMPTY);
   const [isLoading, setIsLoading] = useState(true);
@@ -19,13 +19,13 @@ export function useInvitations(open: boolean) {
   const lastLoad = useRef<AbortController | null>(null);
 
   const load = useCallback(async () => {
-    lastLoad.current?.abort(); // its answer would be out of date
+    lastLoad.current?.abort(); // its response would be stale
     lastLoad.current = new AbortController();
     const { signal } = lastLoad.current;
     try {
       const { data, error } = await authClient.invitation.list({ signal });
       if (error) console.error('[InvitationDialog] API error:', error);
-      // The codes themselves open the door to whoever reads the log.
+      // The codes themselves stay out of the log, as anybody could sign up with them.
       else console.log('[InvitationDialog] API response:', { ...data, codes: data.codes.length });
       if (data) setList(data);
     } catch (error) {
@@ -42,7 +42,7 @@ export function useInvitations(open: boolean) {
     return () => lastLoad.current?.abort();
   }, [open, load]);
 
-  /** True when it worked; the list then shows it. */
+  /** Resolves to true on success, once the list has been reloaded. */
   const change = async (request: Promise<AuthResult>, refused: string, failed: string): Promise<boolean> => {
     try {
       const { error } = await request;

@@ -3,7 +3,7 @@ import { SiteNoticeStack } from './SiteNoticeStack';
 import type { SiteNotice } from './site-notice';
 
 export interface AuthenticatedSiteNoticeCenterProps {
-  /** The notices are for this user only. */
+  /** When given, only this user sees the notices. */
   readonly ownerId?: string;
   readonly notices?: readonly SiteNotice[];
   readonly includeCurrentLegalNotice?: boolean;
@@ -11,7 +11,7 @@ export interface AuthenticatedSiteNoticeCenterProps {
 
 const NONE: readonly SiteNotice[] = [];
 
-/** Shows the signed-in user what they have not seen yet. */
+/** Shows the notices that the signed-in user hasn't dismissed yet. */
 export function AuthenticatedSiteNoticeCenter({
   ownerId,
   notices = NONE,

@@ -10,7 +10,7 @@ export interface SiteNoticeCardProps {
   readonly onDismiss: () => void;
 }
 
-/** English has room for the date beside the title; other languages put it above. */
+/** In English, the date fits beside the title. In other languages, it is shown above. */
 export function SiteNoticeCard({ notice, copy, language, onDismiss }: SiteNoticeCardProps) {
   const progress = useCountdown(notice.autoDismissMs, onDismiss);
   const date = formatSiteNoticeDate(language, notice.effectiveAt);
@@ -80,7 +80,7 @@ export function SiteNoticeCard({ notice, copy, language, onDismiss }: SiteNotice
   );
 }
 
-/** Full at first, and empty when the card goes by itself. */
+/** Full at first, and empty when the card closes itself. */
 function CountdownRing({ progress }: { readonly progress: number }) {
   const circle = { cx: 12, cy: 12, r: 10.5, pathLength: 1 } as const;
   return (
@@ -99,7 +99,7 @@ function CountdownRing({ progress }: { readonly progress: number }) {
 
 const TICK_MS = 100;
 
-/** From 0 to 1; always 0 without a duration. */
+/** Returns the progress from 0 to 1, or always 0 without a duration. */
 function useCountdown(durationMs: number | null | undefined, onEnd: () => void): number {
   const [elapsed, setElapsed] = useState(0);
   const end = useStableCallback(onEnd);

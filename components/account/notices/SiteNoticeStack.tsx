@@ -9,7 +9,7 @@ import { useSiteNotices } from './use-site-notices';
 export interface SiteNoticeStackProps {
   readonly notices: readonly SiteNotice[];
   readonly includeCurrentLegalNotice: boolean;
-  /** Where this device keeps what the user has seen. */
+  /** The `localStorage` key for the notices that the user has seen. */
   readonly storageKey: string;
 }
 
@@ -24,7 +24,7 @@ export function SiteNoticeStack({ notices, includeCurrentLegalNotice, storageKey
   const { visible, dismiss } = useSiteNotices(list, storageKey);
   if (visible.length === 0) return null;
   return (
-    // Beside the column with the export button, and far from the one that generates. Where a required update is told, it waits.
+    // Beside the column with the export button, away from "Generate". Hidden while a required update is announced.
     <div className="in-[:root:has([data-required-update])]:invisible notice-corner pointer-events-none fixed inset-x-4 z-(--z-drawer) flex flex-col gap-2 sm:left-auto sm:w-82 lg:right-[calc(var(--spacing-sidebar)+16px)]">
       {visible
         .filter(({ kind }) => kind === 'tos-update')

@@ -23,7 +23,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('each user sees the new terms until they dismiss them; the service never hears of it', async () => {
+test('shows each user the new terms until they are dismissed, without reporting that to the service', async () => {
   installFakeBridge();
   const request = vi.spyOn(window, 'fetch');
   localStorage.setItem('glimbra-site-notices:ada', '[broken');
@@ -46,7 +46,7 @@ test('each user sees the new terms until they dismiss them; the service never he
   expect(request).not.toHaveBeenCalled();
 });
 
-test('of the notices of the service only newer terms are shown; it hears of each once, if need be at the second try', async () => {
+test('shows only newer terms among the service’s notices, and reports each notice once, with a retry', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const sent: unknown[] = [];
   vi.spyOn(window, 'fetch').mockImplementation(async (_, options) => {
@@ -83,7 +83,7 @@ test('of the notices of the service only newer terms are shown; it hears of each
   ]);
 });
 
-test('a notice with a countdown goes by itself', async () => {
+test('a notice with a countdown closes itself', async () => {
   vi.spyOn(window, 'fetch').mockImplementation(async () => new Response());
   signIn('ada');
   const notices = [notice({ id: 'new', version: '2027-01-05', autoDismissMs: 300 })];
@@ -96,7 +96,7 @@ test.each([
   ['en', 'Nov 28, 2026'],
   ['zh', '2026年11月28日'],
   ['fr', 'Nov 28, 2026'],
-])('a date in %s, the same wherever it is read', (language, text) => {
+])('formats a date in %s, whatever the time of day', (language, text) => {
   expect(formatSiteNoticeDate(language, CURRENT_LEGAL_NOTICE.effectiveAt)).toBe(text);
   expect(formatSiteNoticeDate(language, '2026-11-28T23:50:00.000Z')).toBe(text);
 });

@@ -1,8 +1,8 @@
-/** Which notices a user has seen: on this device, and at the service. */
+/** Stores which notices a user has seen, on this device and in the service. */
 import { isRecord } from '@/lib/utils/records';
 import type { SiteNotice } from './site-notice';
 
-/** From a notice's id or key to the version that was seen. */
+/** Maps a notice's id or key to the version that was seen. */
 export type SiteNoticeSeenMap = Readonly<Record<string, string>>;
 
 export const isSiteNoticeSeen = ({ id, noticeKey, version }: SiteNotice, seen: SiteNoticeSeenMap): boolean =>
@@ -34,14 +34,14 @@ export function persistSiteNoticeSeenMap(seen: SiteNoticeSeenMap, storageKey: st
   }
 }
 
-/** Pages of the desktop application have no notices of the service, and never get here. */
+/** Sends nothing in the desktop application, which has no notices from the service. */
 export async function markSiteNoticesSeen(noticeIds: readonly string[]): Promise<void> {
   if (noticeIds.length === 0) return;
   const response = await fetch('/api/site-notices/seen', {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ noticeIds }),
-    keepalive: true, // also when the page goes away
+    keepalive: true, // completes even if the page is closed
   });
   if (!response.ok) throw new Error(`Failed to mark site notices as seen: ${response.status}`);
 }

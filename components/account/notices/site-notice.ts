@@ -1,22 +1,22 @@
-/** What the service or this build has to tell signed-in users. */
+/** Notices for signed-in users, from the service or part of this build. */
 import type { LanguageCode, UiDictionary } from '@/i18n';
 
 export interface SiteNotice {
   readonly id: string;
   /** Stays the same from version to version. */
   readonly noticeKey: string;
-  /** Only "tos-update" has texts. */
+  /** Only notices of the kind "tos-update" are shown. */
   readonly kind: string;
-  /** Of "tos-update", a date such as "2026-11-28", which is compared as text. */
+  /** For "tos-update", a date such as "2026-11-28", which is compared as text. */
   readonly version: string;
   readonly placement: string;
-  /** Where the user reads more. */
+  /** The page with further information. */
   readonly href: string;
   readonly effectiveAt: string;
   readonly expiresAt?: string | null;
-  /** Without it, the notice stays until it is dismissed. */
+  /** When absent, the notice stays until it is dismissed. */
   readonly autoDismissMs?: number | null;
-  /** With `localOnly`, the service doesn't hear who has seen the notice. */
+  /** With `localOnly`, views of the notice aren't reported to the service. */
   readonly payload?: Readonly<Record<string, unknown>> | null;
 }
 

@@ -11,17 +11,16 @@ import type { SiteNotice } from './site-notice';
 
 const RETRY_DELAY_MS = 2000;
 
-/** The notices of the list that the user has not dismissed yet. */
 export function useSiteNotices(notices: readonly SiteNotice[], storageKey: string) {
-  /** Null until the stored one was read. */
+  /** Null until the stored map has been read. */
   const [seen, setSeen] = useState<SiteNoticeSeenMap | null>(null);
   const { report, retries } = useSeenReports();
 
-  // Runs again with each retry, to report what the service hasn't heard of yet.
+  // Runs again with each retry, to report notices that couldn't be reported before.
   useEffect(() => {
     const stored = readSiteNoticeSeenMap(storageKey);
     const known = notices.filter((notice) => isSiteNoticeSeen(notice, stored));
-    // What was dismissed here counts even if it could not be stored.
+    // Notices dismissed in this page stay dismissed even if that couldn't be stored.
     setSeen((before) => known.reduce(addSeenNotice, { ...stored, ...before }));
     report(known, 'Failed to migrate legacy seen site notices:');
   }, [notices, storageKey, report, retries]);
@@ -40,7 +39,7 @@ export function useSiteNotices(notices: readonly SiteNotice[], storageKey: strin
   return { visible, dismiss };
 }
 
-/** Tells the service once of each notice, and tries again until it has heard. */
+/** Reports each notice to the service once, and retries until that succeeds. */
 function useSeenReports() {
   const [retries, setRetries] = useState(0);
   const reported = useRef(new Set<string>());

@@ -15,7 +15,7 @@ import { localizePath } from '@/i18n/localize-path';
 import { toast } from '@/stores/toast';
 import { SettingsTab } from './SettingsTab';
 
-/** The dialog is gone by then. */
+/** Leaves time for the dialog to close. */
 const TUTORIAL_DELAY_MS = 300;
 
 interface AboutTabProps {
@@ -32,7 +32,7 @@ export function AboutTab({ onClose, onRestartTutorial }: AboutTabProps) {
     setTimeout(() => onRestartTutorial?.(), TUTORIAL_DELAY_MS);
   };
   const faqPath = localizePath('/#faq', language);
-  /** Part of the site's first page, which the application takes for its own. */
+  /** The FAQ is part of the site's home page, which the application would take for its own first page. */
   const openFaq = (event: MouseEvent) => {
     const bridge = getDesktopBridge();
     if (!bridge) return;

@@ -31,7 +31,7 @@ async function changePassword(currentPassword: string, newPassword: string): Pro
     const { error } = await authClient.changePassword({ currentPassword, newPassword, revokeOtherSessions: true });
     if (error) throw new Error(error.message || FAILURE);
   } catch (error) {
-    // Of this attempt, or of the one before, only the answer may have been lost. The same password again proves nothing.
+    // If only the response was lost, now or earlier, the new password is valid. An unchanged one proves nothing.
     if (newPassword === currentPassword || (await findPasswordObstacle(newPassword)) !== null) throw error;
   }
 }
@@ -51,7 +51,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
   const rules = validatePassword(next);
   const isRepeated = next === repeated;
   const isComplete = current !== '' && next !== '' && repeated !== '' && isRepeated && rules.isValid;
-  /** A newer form may be open by the time of the answer. */
+  /** Does nothing if the dialog has been closed meanwhile, so that a newer form stays open. */
   const closeOwn = useStableCallback(() => open && onOpenChange(false));
 
   const change = async () => {
@@ -100,7 +100,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
             setStrengthShown(true);
           }}
         />
-        {/* Room for all rules: the next field stays where it is. */}
+        {/* Has room for all rules, so that the next field doesn't move. */}
         <div className="min-h-26 pt-2">{isStrengthShown && next !== '' && <PasswordStrengthMeter {...rules} />}</div>
         <Field
           label={texts.confirmPassword}

@@ -65,7 +65,7 @@ export function DeleteAccountDialog({ open, onOpenChange, exit }: DeleteAccountD
             busy={isDeleting}
             disabled={!canDelete && !isDeleting}
             onClick={(event) => {
-              event.preventDefault(); // it closes when the service has answered
+              event.preventDefault(); // the dialog closes after the response
               void deleteAndClose();
             }}
           >

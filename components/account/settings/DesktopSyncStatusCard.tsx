@@ -8,7 +8,7 @@ import { describeServiceFailure } from '@/lib/utils/describe-error';
 import { describeSyncStatus, getSyncPercent, hasSyncFailures, isSyncRunning } from './sync-status-rules';
 import { useSyncStatus } from './use-sync-status';
 
-/** How far the cloud sync of this device has come. Other devices have none. */
+/** The progress of this device's cloud sync. Renders nothing outside the desktop application. */
 export function DesktopSyncStatusCard() {
   return isDesktopRuntime() ? <StatusCard /> : null;
 }
@@ -21,7 +21,7 @@ function StatusCard() {
   const isRunning = isSyncRunning(progress);
   const hasFailures = hasSyncFailures(progress);
   const control = (work: Promise<void>) => {
-    // The manager tells all its listeners how it ends.
+    // The manager reports the outcome to all its listeners.
     work.catch((error) => console.warn('[DesktopSync] Failed:', error));
   };
   return (

@@ -28,7 +28,7 @@ export function DeviceRow({ device, isCurrent, isRevoking, onRevoke }: DeviceRow
         icon={isCurrent ? <LogOut /> : <Unplug />}
         busy={isRevoking}
         disabled={device.isRevoked}
-        // No question follows.
+        // Red, as there is no confirmation.
         className="hover:text-destructive focus-visible:text-destructive"
         onClick={onRevoke}
       />

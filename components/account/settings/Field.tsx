@@ -1,7 +1,6 @@
 import { useId } from 'react';
 import { Input, type InputProps, Label } from '@/components/ui';
 
-/** A text field of a dialog, under its label. */
 export function Field({ label, ...input }: Omit<InputProps, 'id' | 'size'> & { readonly label: string }) {
   const id = useId();
   return (

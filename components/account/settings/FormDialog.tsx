@@ -8,7 +8,7 @@ interface FormDialogProps {
   readonly children: ReactNode;
 }
 
-/** A form over the settings. Each opening begins with an empty one, whatever a former one still waits for. */
+/** A form dialog above the settings. Each opening starts empty, even while an earlier request is pending. */
 export function FormDialog({ open, onOpenChange, children }: FormDialogProps) {
   const [opening, setOpening] = useState({ open, count: 0 });
   if (opening.open !== open) setOpening({ open, count: opening.count + (open ? 1 : 0) });

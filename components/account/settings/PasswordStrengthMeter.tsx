@@ -9,7 +9,7 @@ import { cn } from '@/lib/utils/cn';
 
 const WORD_COLORS = { weak: 'text-destructive', medium: 'text-warning', strong: 'text-success' } as const;
 
-/** How good a new password is, and what it still lacks. */
+/** Shows the strength of a new password, and which rules it doesn't meet yet. */
 export function PasswordStrengthMeter({ errors, strength }: ReturnType<typeof validatePassword>) {
   const texts = useLanguage().t.auth.validation;
   const word = texts.strength[strength];

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 
 interface SettingsTabProps {
-  /** What saves the tab. It stays in its place while the rest scrolls. */
+  /** The button that saves the tab. It stays in place while the rest scrolls. */
   readonly foot?: ReactNode;
   readonly className?: string;
   readonly children: ReactNode;
@@ -24,7 +24,7 @@ export function SettingsTab({ foot, className, children }: SettingsTabProps) {
 interface SettingHeadProps {
   readonly title: string;
   readonly description: string;
-  /** Red: it can't be undone. */
+  /** Shows the title in red, for actions that can't be undone. */
   readonly isDangerous?: boolean;
 }
 
@@ -37,7 +37,6 @@ export function SettingHead({ title, description, isDangerous = false }: Setting
   );
 }
 
-/** A notice's title, and what follows from it. */
 export function NoticeText({ title, children }: { readonly title: string; readonly children: ReactNode }) {
   return (
     <>

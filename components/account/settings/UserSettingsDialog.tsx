@@ -33,12 +33,12 @@ export interface UserSettingsDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
   readonly currentName: string;
-  /** Rejects with what the user is told. */
+  /** Rejects with an error whose message is shown to the user. */
   readonly onUpdateName: (name: string) => Promise<void>;
   readonly onRestartTutorial?: () => void;
 }
 
-/** In the order of the column. */
+/** In display order. */
 const TAB_ICONS = {
   profile: IdCard,
   security: KeyRound,
@@ -53,7 +53,7 @@ type SettingsTab = keyof typeof TAB_ICONS;
 
 const TABS = Object.keys(TAB_ICONS) as readonly SettingsTab[];
 
-/** Where the signed-in user rules over the account. It keeps what a tab is busy with while another one is shown. */
+/** The account settings. The dialog holds the state of all tabs, so that switching between them loses nothing. */
 export function UserSettingsDialog({
   open,
   onOpenChange,
@@ -112,7 +112,7 @@ export function UserSettingsDialog({
                 );
               })}
             </TabsList>
-            {/* All tabs hold something that takes the focus. */}
+            {/* Every tab contains an element that takes the focus. */}
             <TabsContent value={tab} tabIndex={-1} className="flex min-h-0 flex-col outline-none">
               {panels[tab]}
             </TabsContent>

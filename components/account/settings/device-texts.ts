@@ -9,7 +9,7 @@ const PLATFORM_NAMES: ReadonlyMap<string, string> = new Map([
   ['linux', 'Linux'],
 ]);
 
-/** In the system's own way. */
+/** Uses the format of the system's language. */
 const timeFormat = new Intl.DateTimeFormat(undefined, {
   year: 'numeric',
   month: 'short',

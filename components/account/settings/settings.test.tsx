@@ -25,7 +25,7 @@ const device = (deviceId: string, given: object = {}) => ({
 });
 
 let host: FakeHost;
-/** By the last part of the address. */
+/** Responses of the service, by the last part of the path. */
 let answers: Record<string, Answer>;
 const asked = (name: string) =>
   host
@@ -75,7 +75,7 @@ const tab = (name: string) => page.getByRole('tab', { name }).click();
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByLabelText(name, { exact: true });
 
-test('a name is saved trimmed; a refusal keeps what was typed, also when it comes after the dialog was closed', async () => {
+test('a name is trimmed before it is saved, and a refusal is shown even after the dialog was closed', async () => {
   const onUpdateName = vi.fn(async () => {});
   await show({ onUpdateName });
   const save = button('Save Changes');
@@ -106,7 +106,7 @@ test('a name is saved trimmed; a refusal keeps what was typed, also when it come
   expect(page.getByRole('alert').query()).toBeNull();
 });
 
-test('privacy: the switch says what this device does, and a choice that the account did not get is reported', async () => {
+test('privacy: the switch shows the setting of this device, and a failed save is reported', async () => {
   localStorage.setItem('privacy-cloud-sync', 'true');
   answers.preferences = sampleAnswer({ preferences: { privacy_cloud_sync: 'false' } });
   await show();
@@ -129,7 +129,7 @@ test('privacy: the switch says what this device does, and a choice that the acco
   await expect.element(sync).toBeChecked();
 });
 
-test('privacy: what has waited for the cloud sync goes up once it is switched on', async () => {
+test('privacy: saving a switched-on cloud sync starts a sync', async () => {
   const startSync = vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
   answers.preferences = sampleAnswer({ preferences: { privacy_cloud_sync: 'false' } });
   await show();
@@ -140,7 +140,7 @@ test('privacy: what has waited for the cloud sync goes up once it is switched on
   await vi.waitFor(() => expect(startSync).toHaveBeenCalledOnce());
 });
 
-test('privacy: a switch that was turned back tells the account nothing', async () => {
+test('privacy: a switch that was turned back is not saved', async () => {
   answers.preferences = sampleAnswer({ preferences: { privacy_cloud_sync: 'true' } });
   await show();
   await tab('Privacy');
@@ -151,7 +151,7 @@ test('privacy: a switch that was turned back tells the account nothing', async (
   await vi.waitFor(() => expect(asked('preferences').at(-1)).toEqual({ preferences: { privacy_analytics: 'false' } }));
 });
 
-test('devices: what each was used for, and the end of this one signs out', async () => {
+test('devices: shows their last use, and signs out when this device is revoked', async () => {
   answers.devices = sampleAnswer({
     devices: [
       device('device_1', { lastUsedAt: 'soon' }),
@@ -182,7 +182,7 @@ test('devices: what each was used for, and the end of this one signs out', async
   await vi.waitFor(() => expect(isOpen).toBe(false));
 });
 
-test('a list of devices that could not be loaded is not an empty one', async () => {
+test('devices: a list that could not be loaded is not shown as empty', async () => {
   answers.devices = sampleAnswer({ message: 'Please wait.' }, 429);
   await show();
   await tab('Security');
@@ -192,7 +192,7 @@ test('a list of devices that could not be loaded is not an empty one', async () 
   await expect.element(page.getByText('No Desktop devices connected')).toBeVisible();
 });
 
-test('password: the rules, a refusal, and an answer that comes after the dialog was closed', async () => {
+test('password: shows unmet rules and refusals, even one that arrives after the dialog was closed', async () => {
   await show();
   await tab('Security');
   await button('Change Password').click();
@@ -212,7 +212,7 @@ test('password: the rules, a refusal, and an answer that comes after the dialog 
 
   const late = Promise.withResolvers<RemoteApiResponse>();
   answers['change-password'] = late.promise;
-  await userEvent.keyboard('{Enter}'); // on the button
+  await userEvent.keyboard('{Enter}'); // presses the focused button
   await vi.waitFor(() => expect(asked('change-password')).toHaveLength(2));
   await userEvent.keyboard('{Escape}');
   await button('Change Password').click();
@@ -225,7 +225,7 @@ test('password: the rules, a refusal, and an answer that comes after the dialog 
 test.each([
   ['its answer is lost', () => Promise.reject(new TypeError('fetch failed'))],
   ['it is tried again after that', async () => sampleAnswer({ message: 'Invalid password' }, 400)],
-])('a password that was changed is told as such when %s', async (_, answer) => {
+])('password: reports a successful change when %s', async (_, answer) => {
   await show();
   await tab('Security');
   await button('Change Password').click();
@@ -242,7 +242,7 @@ test.each([
   expect(check).toMatchObject({ url: '/api/user/verify-password', body: { text: '{"password":"Abcdefg1"}' } });
 });
 
-test('a service that wants another password than the old one is heard', async () => {
+test('password: shows the refusal when the new password equals the old one', async () => {
   await show();
   await tab('Security');
   await button('Change Password').click();
@@ -257,7 +257,7 @@ test('a service that wants another password than the old one is heard', async ()
   await expect.element(page.getByRole('alert')).toHaveTextContent('Choose a new password');
 });
 
-test('e-mail: each obstacle is named, and only the password check gets the password', async () => {
+test('e-mail: reports each obstacle, and sends the password only to be verified', async () => {
   await show();
   await tab('Email');
   await button('Change').click();
@@ -296,7 +296,7 @@ test('e-mail: each obstacle is named, and only the password check gets the passw
   });
 });
 
-test('who has not verified the address can ask for another mail once a minute', async () => {
+test('e-mail: a user with an unverified address can request another e-mail once a minute', async () => {
   useSessionStore.getState().setSession(sampleSession('ada', { emailVerified: false }));
   answers['send-verification-email'] = sampleAnswer({ message: 'Please wait.' }, 429);
   await show();
@@ -306,7 +306,7 @@ test('who has not verified the address can ask for another mail once a minute', 
   await expect.element(page.getByRole('button', { name: /Resend \(\d+s\)/ })).toBeDisabled();
 });
 
-test('the account is deleted once its name is typed exactly, and a refusal signs nobody out', async () => {
+test('account: can be deleted once its exact name is typed, and a refusal doesn’t sign the user out', async () => {
   await show();
   await tab('Account');
   const confirm = async (name: string) => {

@@ -1,4 +1,4 @@
-/** What the card of the cloud sync shows for its progress. */
+/** How the card of the cloud sync presents the sync's progress. */
 
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
 import type { UiDictionary } from '@/i18n';

@@ -9,7 +9,7 @@ import { getUnsavedWorks } from '@/stores/unsaved-work';
 import { useSignOutHere } from '../use-sign-out-here';
 import { useFailureText } from './use-failure-text';
 
-/** The ways out: from this device, and for good. */
+/** Signs the user out on this device, or deletes the account. */
 export function useAccountExit(open: boolean, close: () => void) {
   const { userSettings } = useLanguage().t;
   const signOut = useSignOutHere();
@@ -31,14 +31,13 @@ export function useAccountExit(open: boolean, close: () => void) {
     setSigningOut(false);
   };
 
-  /** Only the desktop's host keeps open work for its owner: a browser's page asks first. */
+  /** Only the host stores unsaved work for its owner: in a browser, the user is asked first. */
   const requestLeave = async () => {
     if (isDesktopRuntime() || getUnsavedWorks().length === 0) await leaveApp();
     else useUiStore.getState().openDialog('signOutConfirm');
   };
 
   const canDelete = confirmation === userName && !isDeleting;
-  /** True when the account is gone. */
   const tryToDelete = async (): Promise<boolean> => {
     try {
       await deleteAccount();
@@ -54,7 +53,7 @@ export function useAccountExit(open: boolean, close: () => void) {
     if (!canDelete) return;
     setDeleting(true);
     if (await tryToDelete()) {
-      // Only the desktop application has a sign-in of its own to end.
+      // In the desktop application, the host must be signed out as well.
       if (isDesktopRuntime()) await leaveApp();
       else location.assign('/');
     }

@@ -9,7 +9,7 @@ import { useFailureText } from './use-failure-text';
 
 interface DesktopDevicesOptions {
   readonly isOpen: boolean;
-  /** The list is loaded each time it comes into sight. */
+  /** The list is loaded each time it is shown. */
   readonly isShown: boolean;
   readonly signOut: () => Promise<void>;
 }
@@ -30,7 +30,7 @@ export function useDesktopDevices({ isOpen, isShown, signOut }: DesktopDevicesOp
   );
 
   const load = useStableCallback(async () => {
-    lastLoad.current?.abort(); // its answer would be out of date
+    lastLoad.current?.abort(); // its response would be stale
     if (!isSignedIn) return setDevices([]);
     lastLoad.current = new AbortController();
     const { signal } = lastLoad.current;
@@ -78,7 +78,7 @@ export function useDesktopDevices({ isOpen, isShown, signOut }: DesktopDevicesOp
 
 export type DesktopDevices = ReturnType<typeof useDesktopDevices>;
 
-/** Null outside the desktop application. */
+/** The id is null outside the desktop application. */
 function useCurrentDeviceId(isOpen: boolean) {
   const [currentId, setCurrentId] = useState<string | null>(null);
   useEffect(() => {

@@ -2,7 +2,7 @@ import { type CSSProperties, useCallback, useLayoutEffect, useRef, useState } fr
 
 const FADE_PX = 28;
 
-/** A list fades out where it goes on. `content` is what it shows: with it, its height changes. */
+/** Fades out a list's edges where it can be scrolled on. The list is measured again when `content` changes. */
 export function useFadedEdges(content: unknown) {
   const ref = useRef<HTMLUListElement>(null);
   const [hidden, setHidden] = useState({ top: false, bottom: false });

@@ -4,14 +4,13 @@ import { toast } from '@/stores/toast';
 import { useFailureText } from './use-failure-text';
 
 interface FormSubmissionOptions {
-  /** False: the dialog has been closed, and what comes of it is told by a toast. */
+  /** Once the dialog is closed, errors are shown in a toast. */
   readonly isOpen: boolean;
-  /** Of that toast. */
+  /** The title of that toast. */
   readonly title: string;
   readonly failure: string;
 }
 
-/** Sends a form, and keeps what was typed when that fails. */
 export function useFormSubmission({ isOpen, title, failure }: FormSubmissionOptions) {
   const describeFailure = useFailureText();
   const [isSubmitting, setSubmitting] = useState(false);
@@ -21,7 +20,7 @@ export function useFormSubmission({ isOpen, title, failure }: FormSubmissionOpti
     if (isOpen) setError(message);
     else toast({ variant: 'destructive', title, description: message });
   });
-  /** `work` rejects with what the user is told. */
+  /** `work` rejects with an error whose message is shown to the user. */
   const submit = async (work: () => Promise<void>) => {
     if (isSubmitting) return;
     setError(null);

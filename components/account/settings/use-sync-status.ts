@@ -9,7 +9,7 @@ export function useSyncStatus() {
 
   useEffect(() => {
     let isCurrent = true;
-    /** What it told counts more than an answer that was asked for before. */
+    /** Set once the manager has reported a state, which is newer than the one requested at the start. */
     let hasHeard = false;
     const load = async () => {
       const [state, eligibility] = await Promise.all([

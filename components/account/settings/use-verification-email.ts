@@ -9,7 +9,7 @@ import { useFailureText } from './use-failure-text';
 
 const WAIT_SECONDS = 60;
 
-/** Asks for another mail to verify the user's address, once a minute. */
+/** Requests another e-mail to verify the user's address, at most once a minute. */
 export function useVerificationEmail() {
   const texts = useLanguage().t.userSettings.email;
   const describeFailure = useFailureText();

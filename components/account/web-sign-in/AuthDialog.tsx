@@ -14,17 +14,17 @@ export interface AuthDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
   readonly onAuthSuccess?: () => void;
-  /** Signs in by passkey instead of the dialog. */
+  /** Replaces the dialog's own sign-in by passkey. */
   readonly onPasskeySignInOverride?: () => Promise<void> | void;
   readonly onPasskeyCancel?: () => void;
-  /** Where Google and GitHub lead back to. */
+  /** The path to which Google and GitHub redirect after the sign-in. */
   readonly successRedirectPath?: string;
-  /** Opens the dialog to sign up with it. */
+  /** When given, the dialog opens in sign-up mode with this code. */
   readonly initialInvitationCode?: string;
   readonly initialMode?: AuthDialogMode;
 }
 
-/** Signs people in where no host does: in an ordinary browser. Each opening begins with an empty form. */
+/** The sign-in dialog for ordinary browsers, where there is no host. Each opening starts with an empty form. */
 export function AuthDialog(props: AuthDialogProps) {
   const { open } = props;
   const [opening, setOpening] = useState({ open, count: 0 });
@@ -47,7 +47,7 @@ function OpenedDialog({
   const attempt = useAuthAttempt(open);
   const isSupportOffered = useSupportOffer(open, attempt.error);
 
-  /** Also what a closed dialog still waited for: the user is signed in by then. */
+  /** Also runs when a request succeeds after the dialog was closed, as the user is signed in by then. */
   const finish = useStableCallback(() => {
     setRegistered(false);
     onAuthSuccess?.();
@@ -66,7 +66,7 @@ function OpenedDialog({
   const leaveSignedIn = useStableCallback((userId: string | null) => {
     if (userId && open && !isRegistered && !attempt.isLoading) onOpenChange(false);
   });
-  // In another tab, for example.
+  // The user may have signed in in another tab, for example.
   useEffect(() => onSessionUserChange(leaveSignedIn), [leaveSignedIn]);
 
   const form = useAuthForm({

@@ -21,7 +21,6 @@ export interface AuthFormProps extends ForgotPasswordFormProps {
 
 const TEXT_LINK = 'text-fg underline decoration-line-strong underline-offset-4 hover:decoration-current';
 
-/** Signing in, and signing up. */
 export function AuthForm({ form, attempt, passkey, successRedirectPath, isSupportOffered }: AuthFormProps) {
   const { auth } = useLanguage().t;
   const isSignUp = form.mode === 'signup';
@@ -54,7 +53,7 @@ export function AuthForm({ form, attempt, passkey, successRedirectPath, isSuppor
           />
         )}
         <Credentials form={form} isReadOnly={attempt.isLoading} />
-        {/* Room for all that may come: the buttons stay where they are. */}
+        {/* Has room for all messages, so that the buttons don't move. */}
         <div className={cn('flex flex-col gap-2 py-2.5', room)}>
           {isSignUp && (
             <div className={cn(needsCode && 'min-h-17')}>

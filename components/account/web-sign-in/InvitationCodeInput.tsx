@@ -13,7 +13,7 @@ interface InvitationCodeInputProps {
 
 const PLACES = Array.from({ length: INVITATION_CODE_LENGTH }, (_, place) => place);
 
-/** One box for each character. They fill and empty as if they were one field. */
+/** Shows one box per character. Typing, deleting and pasting work as in a single field. */
 export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCodeInputProps) {
   const label = useLanguage().t.invitation.input.placeholder;
   const { codeCharacter } = useLabelTexts();
@@ -27,7 +27,7 @@ export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCode
   const type = (given: string, box: number) => {
     const character = /[A-Z0-9]$/.exec(given.toUpperCase())?.[0];
     if (!character) return;
-    const place = Math.min(box, code.length); // without a gap
+    const place = Math.min(box, code.length); // leaves no gap
     onChange((code.slice(0, place) + character + code.slice(place + 1)).slice(0, INVITATION_CODE_LENGTH));
     focus(place + 1);
   };
@@ -73,7 +73,7 @@ export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCode
             autoComplete="off"
             readOnly={readOnly}
             value={code[place] ?? ''}
-            // Keyboards on a screen name no keys.
+            // On-screen keyboards don't report which key was pressed.
             onChange={(event) => type(event.target.value, place)}
             onKeyDown={(event) => handleKey(event, place)}
             onPaste={paste}

@@ -9,12 +9,12 @@ import { type AuthAttempt, requireSuccess } from './use-auth-attempt';
 interface ProviderButtonsProps {
   readonly attempt: AuthAttempt;
   readonly successRedirectPath: string;
-  /** Absent where an account is made: a passkey belongs to one that exists. */
+  /** Absent in sign-up mode, as a passkey belongs to an existing account. */
   readonly onPasskey?: () => void;
   readonly isPasskeyBusy: boolean;
 }
 
-/** The ways in without a password. */
+/** Buttons for signing in without a password. */
 export function ProviderButtons({ attempt, successRedirectPath, onPasskey, isPasskeyBusy }: ProviderButtonsProps) {
   const { auth } = useLanguage().t;
   const isGoogleEnabled = useGoogleSignInEnabled();

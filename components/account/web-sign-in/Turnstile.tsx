@@ -33,7 +33,7 @@ interface Widget {
   readonly id: string;
 }
 
-/** The provider's widget that tells people from programs. With a new `key`, the check begins anew. */
+/** The provider's widget that tells humans from bots. A new `key` restarts the check. */
 export function Turnstile({
   siteKey,
   onSuccess,

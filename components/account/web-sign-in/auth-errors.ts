@@ -1,7 +1,7 @@
 import { describeError } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 
-/** Users can mend these themselves. With any other error they are offered help. */
+/** Parts of errors that users can fix themselves. After any other error, they are offered help. */
 const EXPECTED_AUTH_ERROR_FRAGMENTS = [
   'invalid email or password',
   'user already exists',
@@ -23,7 +23,7 @@ const CANCEL_CODES = ['CANCEL', 'ABORT', 'CEREMONY_ABORTED', 'NOT_ALLOWED'] as c
 const CANCEL_NAMES: readonly string[] = ['ABORTERROR', 'NOTALLOWEDERROR'];
 const CANCEL_TEXTS = ['cancelled', 'canceled', 'operation either timed out or was not allowed'] as const;
 
-/** Whether the user has changed their mind: browsers and services have many ways to say so. */
+/** Whether the user has cancelled, which browsers and services report in many ways. */
 export function isAuthCancellation(error: unknown): boolean {
   const { code, name, message } = isRecord(error) ? error : {};
   const upper = (value: unknown) => (typeof value === 'string' ? value.toUpperCase() : '');

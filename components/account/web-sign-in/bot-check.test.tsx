@@ -5,7 +5,7 @@ import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { AuthDialog } from './AuthDialog';
 import type { TurnstileOptions } from './load-turnstile';
 
-/** Stands for the provider's script. What the page adds to its address ends up in a comment. */
+/** Replaces the provider's script. The query that the page appends to the address ends up in a comment. */
 vi.mock('@/config/bot-check', () => ({
   BOT_CHECK_SITE_KEY: 'site-key',
   BOT_CHECK_SCRIPT_URL: `data:text/javascript,${encodeURIComponent(`
@@ -30,7 +30,7 @@ const getWidgets = () => window.widgets ?? [];
 
 afterEach(() => vi.restoreAllMocks());
 
-test('each request carries the proof that a person asks, and three failures end it', async () => {
+test('sends the token of the check with each request, and gives up after three failures', async () => {
   const service = vi.spyOn(window, 'fetch');
   service.mockImplementation(async () => Response.json({ message: 'Invalid email or password' }, { status: 401 }));
   await render(<AuthDialog open onOpenChange={() => {}} />, { wrapper: TestLanguage });

@@ -1,4 +1,4 @@
-/** Fetches the bot check's script, once for the page. */
+/** Loads the bot check's script, once per page. */
 import { BOT_CHECK_SCRIPT_URL } from '@/config/bot-check';
 
 const SCRIPT_ID = 'cf-turnstile-script';
@@ -33,7 +33,7 @@ declare global {
   }
 }
 
-/** Rejects with what is to be logged. After the signal, nothing comes of it any more. */
+/** Rejects with an error for the log. Once the signal is aborted, the promise may never settle. */
 export function loadTurnstile(signal: AbortSignal): Promise<TurnstileApi> {
   if (window.turnstile) return Promise.resolve(window.turnstile);
   return document.getElementById(SCRIPT_ID) ? waitForTurnstile(signal) : addScript(signal);

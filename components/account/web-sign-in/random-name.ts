@@ -1,4 +1,4 @@
-/** Nobody is asked for a name to sign up. The settings change it. */
+/** The sign-up form doesn't ask for a name, so new accounts get a random one. Users can change it in the settings. */
 const RANDOM_NAME_ADJECTIVES = [
   'Happy',
   'Lucky',
@@ -47,7 +47,7 @@ const RANDOM_NAME_ANIMALS = [
 
 const pick = (count: number) => Math.floor(Math.random() * count);
 
-/** Such as Cosmic_Otter_42. */
+/** Returns a name such as Cosmic_Otter_42. */
 export function createRandomName(): string {
   const adjective = RANDOM_NAME_ADJECTIVES[pick(RANDOM_NAME_ADJECTIVES.length)];
   const animal = RANDOM_NAME_ANIMALS[pick(RANDOM_NAME_ANIMALS.length)];

@@ -7,7 +7,7 @@ import { toast } from '@/stores/toast';
 import { useFailureText } from '../settings/use-failure-text';
 import { useBotCheck } from './use-bot-check';
 
-/** The service said no, and why. */
+/** The service has refused the request, with the reason as the message. */
 class AuthRefusal extends Error {
   readonly status: number;
 
@@ -21,20 +21,20 @@ export function requireSuccess({ error }: AuthResult): void {
   if (error) throw new AuthRefusal(error);
 }
 
-/** The service may have done as asked. A gateway has no reason to give when it got no answer either. */
+/** Whether the request may have succeeded with its response lost. A gateway's own errors have no message. */
 export const isAnswerLost = (failure: unknown): boolean =>
   !(failure instanceof AuthRefusal) || (failure.status >= 500 && failure.message === '');
 
 interface Attempt {
-  /** Stands before failures in the log. */
+  /** The prefix of errors in the log. */
   readonly log: string;
-  /** What the user is told when the failure says nothing itself. */
+  /** The message for the user when the error has none of its own. */
   readonly failure: string;
-  /** False for what signs nobody in. */
+  /** False for requests that don't sign the user in. */
   readonly needsCookies?: boolean;
 }
 
-/** Runs one request of the dialog at a time, and tells how it failed: when the dialog is closed by then, by a toast. */
+/** Runs the requests of the dialog. Errors are shown in the dialog, or in a toast if it has been closed meanwhile. */
 export function useAuthAttempt(isOpen: boolean) {
   const { auth } = useLanguage().t;
   const { cookiesNeeded } = useSessionTexts();
@@ -49,7 +49,7 @@ export function useAuthAttempt(isOpen: boolean) {
   const botCheck = useBotCheck(showError);
 
   const attempt = async ({ log, failure, needsCookies = true }: Attempt, work: () => Promise<void>) => {
-    // The service would let them in, and the page would never learn of it.
+    // Without cookies, the service would sign the user in, but the page would never get the session.
     if (needsCookies && !areCookiesKept()) return showError(cookiesNeeded);
     setError(null);
     setLoading(true);
@@ -58,7 +58,7 @@ export function useAuthAttempt(isOpen: boolean) {
     } catch (reason) {
       if (!(reason instanceof AuthRefusal)) console.error(`${log}:`, reason);
       showError(describeFailure(reason, failure));
-      botCheck.renew(); // The failed request has used it up.
+      botCheck.renew(); // The failed request has used up the token.
     } finally {
       setLoading(false);
     }

@@ -15,11 +15,10 @@ interface AuthFormOptions {
   readonly initialCode: string;
   readonly attempt: AuthAttempt;
   readonly onSignedIn: () => Promise<void>;
-  /** The account waits for its e-mail address to be verified. */
+  /** Called when the e-mail address of the new account has yet to be verified. */
   readonly onRegistered: () => Promise<void>;
 }
 
-/** What is typed into the dialog, and what becomes of it. */
 export function useAuthForm({ initialMode, initialCode, attempt, ...on }: AuthFormOptions) {
   const { auth, invitation } = useLanguage().t;
   const isInvitationRequired = useInvitationRequired();
@@ -51,9 +50,9 @@ export function useAuthForm({ initialMode, initialCode, attempt, ...on }: AuthFo
       await on.onSignedIn();
     });
 
-  /** Asked again, the service would say that the user exists already. */
+  /** Signs in after a lost response: the account may exist already, so that a second sign-up would be refused. */
   const enterNewAccount = async (failure: unknown) => {
-    if (!isAnswerLost(failure) || botCheck.isOn) throw failure; // the check's proof has been used
+    if (!isAnswerLost(failure) || botCheck.isOn) throw failure; // the token of the bot check has been used up
     const entered = await authClient.signIn.email({ email, password }).catch(() => null);
     if (!entered || entered.error) throw failure;
   };

@@ -3,7 +3,7 @@ import { BOT_CHECK_SITE_KEY } from '@/config/bot-check';
 
 const MAX_FAILURES = 3;
 
-/** A service that wants to know whether a person asks gets a token with each request. Each token is good for one. */
+/** Provides the tokens of the bot check, if the service requires one. Each is valid for a single request. */
 export function useBotCheck(showError: (message: string) => void) {
   const [token, setToken] = useState<string | null>(null);
   const [widgetKey, setWidgetKey] = useState(0);
@@ -40,7 +40,7 @@ export function useBotCheck(showError: (message: string) => void) {
     isOn,
     isPassed: !isOn || token !== null,
     widgetKey,
-    /** For the request that the token is meant for. */
+    /** The options for the next request, with the token. */
     options: token === null ? undefined : { headers: { 'x-captcha-response': token } },
   };
 }

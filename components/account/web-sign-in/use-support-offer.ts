@@ -3,7 +3,7 @@ import { isExpectedAuthError } from './auth-errors';
 
 const DELAY_MS = 100_000;
 
-/** Who still hasn't signed in after a while, or met an error that isn't theirs, is offered help. */
+/** Offers help to users who haven't signed in after a while, or who got an unexpected error. */
 export function useSupportOffer(isOpen: boolean, error: string | null): boolean {
   const [isDue, setDue] = useState(false);
   useEffect(() => {

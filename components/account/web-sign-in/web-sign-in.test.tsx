@@ -82,7 +82,7 @@ test('offers help at once when the service cannot be reached', async () => {
   await expect.element(page.getByText('Having trouble?')).toHaveAttribute('href', '/support');
 });
 
-test('an invitation opens the dialog to sign up, and counts from its eighth character', async () => {
+test('an invitation code opens the dialog in sign-up mode, and must have eight characters', async () => {
   configure({ invitation: true, google: true });
   await open({ initialInvitationCode: 'k7qx2m9' });
   expect(readCode()).toBe('K7QX2M9');
@@ -112,7 +112,7 @@ test('an invitation opens the dialog to sign up, and counts from its eighth char
   });
 });
 
-test('a new account that waits for its mail is told so, until the dialog closes', async () => {
+test('asks the user to verify the address of a new account, until the dialog closes', async () => {
   configure({ autoVerify: false });
   await open({ initialMode: 'signup' });
   await fill('ada@glimbra.example', 'short');
@@ -141,7 +141,7 @@ test.each<[string, () => Response, () => Response, string | null]>([
   ['is there, behind a gateway', GATEWAY, () => Response.json(SIGNED_IN), null],
   ['is not', HANG_UP, REFUSED, NO_CONNECTION],
   ['is not, behind a gateway', GATEWAY, REFUSED, 'Failed to sign up'],
-])('when the answer to a sign-up is lost, and the account %s', async (_, answerSignUp, answerSignIn, message) => {
+])('after a lost response, tries to sign in: the account %s', async (_, answerSignUp, answerSignIn, message) => {
   configure();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   service.mockImplementation((path) => {
@@ -158,7 +158,7 @@ test.each<[string, () => Response, () => Response, string | null]>([
   expect(posts).toEqual(['/sign-up/email', '/sign-in/email']);
 });
 
-test('who may not sign up is not signed in instead', async () => {
+test('a refused sign-up doesn’t lead to a sign-in', async () => {
   configure();
   service.mockImplementation(() => Response.json({ message: 'User already exists' }, { status: 409 }));
   await open({ initialMode: 'signup' });
@@ -176,7 +176,7 @@ test('closes when the user signs in in another tab', async () => {
   expect(onOpenChange.mock.calls).toEqual([[false]]);
 });
 
-test('a forgotten password is replaced by mail', async () => {
+test('sends an e-mail to reset a forgotten password', async () => {
   configure();
   await open();
   await button('Forgot Password?').click();
@@ -189,7 +189,7 @@ test('a forgotten password is replaced by mail', async () => {
   await expect.element(page.getByText('Welcome back')).toBeVisible();
 });
 
-test('whoever changes their mind about the passkey sees no error', async () => {
+test('shows no error when the user cancels the passkey prompt', async () => {
   configure();
   const onPasskeyCancel = vi.fn();
   service.mockImplementation(() => Response.json({ challenge: 'YWJj' }));
@@ -200,7 +200,7 @@ test('whoever changes their mind about the passkey sees no error', async () => {
   await expect.poll(() => onPasskeyCancel.mock.calls).toHaveLength(1);
   expect(page.getByRole('alert').query()).toBeNull();
 
-  // The browser's question goes with the dialog.
+  // Closing the dialog also closes the browser's prompt.
   ask.mockImplementationOnce(
     (options) =>
       new Promise((_, reject) => {

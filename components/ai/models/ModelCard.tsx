@@ -6,7 +6,7 @@ import { cn } from '@/lib/utils/cn';
 /** Why a model can't be chosen for now. */
 export interface ModelObstacle {
   readonly reason: string;
-  /** The details. */
+  /** Shown in a tooltip. */
   readonly explanation: string;
 }
 
@@ -16,12 +16,12 @@ export interface ModelCardProps {
   readonly price?: string;
   readonly isSelected: boolean;
   readonly disabled?: boolean;
-  /** Stands in place of the description. Whoever sets it disables the card, too. */
+  /** Replaces the description. Callers must also set `disabled`. */
   readonly obstacle?: ModelObstacle | null;
   /** A row of a price list, without the description. */
   readonly compact?: boolean;
   readonly onSelect: () => void;
-  /** Below the name: variants. */
+  /** Variants, shown below the name. */
   readonly children?: ReactNode;
 }
 
@@ -37,7 +37,7 @@ export function ModelCard({
   onSelect,
   children,
 }: ModelCardProps) {
-  const faded = disabled && 'opacity-50'; // but not the reason
+  const faded = disabled && 'opacity-50'; // the obstacle's reason stays readable
   const card = (
     <div
       className={cn(

@@ -6,18 +6,18 @@ export interface ModelSeriesPickerProps {
   readonly series: readonly ModelSeriesGroup[];
   readonly selectedModel: string;
   readonly onModelChange: (modelId: string) => void;
-  /** The model that the user last chose of each group, by the group's id. */
+  /** The model last chosen in each group, by the group's id. */
   readonly seriesVariantPreferences?: Readonly<Record<string, string>>;
   /** Called after `onModelChange` when the model belongs to a group of several. */
   readonly onSeriesVariantChange?: (groupId: string, modelId: string) => void;
-  /** For models that can't be chosen, whatever the user does. */
+  /** Returns why a model is unavailable, or null when it can be chosen. */
   readonly getObstacle?: (modelId: string) => ModelObstacle | null;
   readonly disabled?: boolean;
   /** Rows of a price list instead of cards with descriptions. */
   readonly compact?: boolean;
 }
 
-/** The models of one kind by their series, with what an image costs. */
+/** Lists models by their series, with the price of an image. */
 export function ModelSeriesPicker({ series, compact = false, ...choice }: ModelSeriesPickerProps) {
   return (
     <div className={cn('flex flex-col', !compact && 'gap-1.5')}>
@@ -77,7 +77,7 @@ function SeriesCard({
   );
 }
 
-/** What a click on the whole group takes: the variant chosen last, else the standard one, else the first. */
+/** A click on the whole group chooses the variant used last, else the standard one, else the first. */
 function findFirstChoice({ id, variants }: ModelSeriesGroup, preferences: Readonly<Record<string, string>> = {}) {
   const preferred = Object.hasOwn(preferences, id) ? preferences[id] : undefined;
   const variant =
@@ -96,7 +96,7 @@ interface VariantsProps {
 }
 
 function Variants({ group: { name, variants }, selectedModel, onPick, getObstacle, disabled }: VariantsProps) {
-  // Equally wide where there is room; else the long names take it from the short ones.
+  // Columns are equally wide if there is room; otherwise, long names take space from short ones.
   const columns = variants.length > 4 ? 3 : variants.length;
   return (
     <fieldset

@@ -31,7 +31,7 @@ function showPicker(seriesVariantPreferences?: Readonly<Record<string, string>>)
   );
 }
 
-test('shows the variants of the chosen series alone, with the price of the chosen one', async () => {
+test('shows variants for the chosen series only, with the price of the chosen variant', async () => {
   await showPicker();
   await expect.element(button(/^GPT Image 2.6 Sunburst.* 2.25x$/)).toHaveAttribute('aria-pressed', 'true');
   await expect.element(button('Medium 2.25x')).toHaveAttribute('aria-pressed', 'true');
@@ -43,7 +43,7 @@ test.each([
   [undefined, 'gpt-image-2.6-flare'],
   [{ 'gpt-image-2.6-flare': 'gpt-image-2.6-flare-low' }, 'gpt-image-2.6-flare-low'],
   [{ 'gpt-image-2.6-flare': 'gpt-image-2.5-flare-low' }, 'gpt-image-2.6-flare'],
-])('takes, of a series with the preferences %j, %s', async (preferences, model) => {
+])('with the preferences %j, a click on a series chooses %s', async (preferences, model) => {
   await showPicker(preferences);
   await button(/^GPT Image 2.6 Flare/).click();
   expect(chosen.mock.calls).toEqual([[model]]);
@@ -60,7 +60,7 @@ test('remembers only choices among variants', async () => {
   expect(remembered.mock.calls).toEqual([['gpt-image-2.6-sunburst', 'gpt-image-2.6-sunburst-medium']]);
 });
 
-test('the field stays open until the choice is complete', async () => {
+test('the list stays open until a variant is chosen', async () => {
   function Field() {
     const [model, setModel] = useState('flux-3-image');
     return <ModelSeriesSelect label="AI Model" series={series} selectedModel={model} onModelChange={setModel} />;

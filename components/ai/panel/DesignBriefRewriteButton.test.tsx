@@ -42,13 +42,13 @@ function show(answer: Answer, props: Parameters<typeof Direction>[0] = {}) {
   return { host, screen: render(<Direction {...props} />, { wrapper: TestLanguage }) };
 }
 
-/** An answer that comes when the test says so. */
+/** A response that arrives when the test calls `arrive`. */
 function holdAnswer() {
   const { promise, resolve } = Promise.withResolvers<RemoteApiResponse>();
   return { answer: () => promise, arrive: () => resolve(sampleAnswer({ description: 'late' })) };
 }
 
-test('rewrites the text, and takes it back while it stands as rewritten', async () => {
+test('rewrites the text, and offers to undo that while the new text is unchanged', async () => {
   const { host, screen } = show(sampleAnswer({ description: 'a sly fox' }));
   await screen;
   await rewrite.click();
@@ -109,14 +109,14 @@ test('never lets a late answer replace newer text', async () => {
   await field.fill('a fox');
   await expect.element(rewrite).toBeEnabled();
   arrive();
-  // The next rewrite shows that the first answer has been through.
+  // Once the second rewrite has ended, the first response has been handled, too.
   host.answer('api.request', sampleAnswer({}, 429));
   await rewrite.click();
   await expect.element(alert).toBeVisible();
   await expect.element(field).toHaveValue('a fox');
 });
 
-test('cancels without a word', async () => {
+test('shows no error when the user cancels', async () => {
   await show(holdAnswer().answer).screen;
   await rewrite.click();
   await cancel.click();
@@ -141,7 +141,7 @@ test.each([
   [' \n', false],
   ['x'.repeat(2000), true],
   ['x'.repeat(2001), false],
-])('takes only texts that the service takes (%#)', async (start, isEnabled) => {
+])('is enabled only for texts that the service accepts (%#)', async (start, isEnabled) => {
   await show(sampleAnswer({}), { start }).screen;
   await (isEnabled ? expect.element(rewrite).toBeEnabled() : expect.element(rewrite).toBeDisabled());
 });

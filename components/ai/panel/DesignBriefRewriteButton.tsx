@@ -7,18 +7,16 @@ import { useBriefRewrite } from './use-brief-rewrite';
 
 export interface DesignBriefRewriteButtonProps {
   readonly brief: DesignBrief;
-  /** Nothing while nobody is signed in. */
+  /** Null or undefined for a guest. */
   readonly userId: string | null | undefined;
   readonly onSignIn: () => void;
-  /** Gets the description's new text. */
   readonly onChange: (description: string) => void;
-  /** While the description must stay as it is. */
   readonly disabled?: boolean;
 }
 
 /**
- * Lets the service rewrite a description, and takes it back. It stands at the end of the row that names the field; the
- * row is `flex flex-wrap items-center`, so that what went wrong gets a line of its own.
+ * Lets the service rewrite a description, and can undo that. Belongs at the end of the row with the field's label. The
+ * row must be `flex flex-wrap items-center`, so that an error gets a line of its own.
  */
 export function DesignBriefRewriteButton({ disabled = false, ...options }: DesignBriefRewriteButtonProps) {
   const texts = DESIGN_BRIEF_REWRITE_TEXTS[useLanguage().language];
@@ -34,7 +32,7 @@ export function DesignBriefRewriteButton({ disabled = false, ...options }: Desig
             aria-label={texts.cancel}
             icon={<Spinner />}
             className="text-fg"
-            pressedOnce // a double click on "AI rewrite" ends here
+            pressedOnce // the second half of a double click on "AI rewrite" lands here
             onClick={cancel}
           >
             {texts.working}

@@ -18,15 +18,15 @@ export interface GenerateButtonProps {
   readonly model: AiGenerationModel | undefined;
   readonly areModelsLoading: boolean;
   readonly realtimeSearching: boolean;
-  /** There is no room for words. */
+  /** Set when there is no room for the button's label. */
   readonly isNarrow: boolean;
   readonly onOpenCreditsDialog: () => void;
 }
 
-/** Names the words beside the button. */
+/** The id of the hint beside the button. */
 export const GENERATE_HINT_ID = 'app-icon-hint';
 
-/** The button with its price, and beside it how many images there will be, or what is missing. */
+/** The button with its price, and a hint beside it: the number of images, or what is missing. */
 export function GenerateButton({
   disabled,
   isEmailVerified,
@@ -63,7 +63,7 @@ export function GenerateButton({
     });
   };
   const { trigger, isHovered, hover, promptHeight } = useCardAbovePrompt();
-  // What went wrong is said in the same place.
+  // The error banner is shown in the same place as the cost card.
   const hasError = useGeneratorStore((state) => state.error !== null);
   return (
     <>

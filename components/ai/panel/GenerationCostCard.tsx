@@ -14,7 +14,7 @@ export interface GenerationCostCardProps {
   readonly price: string | undefined;
 }
 
-/** What the next click costs, and why. Who hasn't verified their address is asked to do that first. */
+/** Shows what the next click costs, and why. Users with an unverified email address are asked to verify it instead. */
 export function GenerationCostCard({ isEmailVerified, model, imageCount, price }: GenerationCostCardProps) {
   const t = useLanguage().t.ai.hoverCard;
   const { getStyleName } = useCatalogNames();

@@ -14,10 +14,10 @@ interface PromptBoxProps extends GenerateButtonProps {
 }
 
 const FIELD_ID = 'app-icon-direction';
-/** The text gets less room in a lower dock. */
+/** In a dock lower than this, the text field stays smaller. */
 const LOW_DOCK_HEIGHT = 400;
 
-/** What the icon is to show, and the button that makes it. It stands below all tabs. */
+/** The description of the icon, and the button that generates it. Shown below all tabs. */
 export function PromptBox({ disabled, userId, onSignInClick, ...generate }: PromptBoxProps) {
   const { t, language } = useLanguage();
   const description = useGeneratorStore((state) => state.description);
@@ -45,7 +45,7 @@ export function PromptBox({ disabled, userId, onSignInClick, ...generate }: Prom
       </div>
       <TextBox
         id={FIELD_ID}
-        aria-describedby={GENERATE_HINT_ID} // the keyboard doesn't reach the button while something is missing
+        aria-describedby={GENERATE_HINT_ID} // the button can't be focused while something is missing
         value={description}
         placeholder={t.ai.generation.describe}
         disabled={isLocked}

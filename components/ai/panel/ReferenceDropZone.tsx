@@ -14,7 +14,7 @@ export interface ReferenceDropZoneProps {
   readonly children: ReactNode;
 }
 
-/** Takes image files for itself: dropped elsewhere in the window, they become the icon. */
+/** Adds dropped images as references. Files dropped elsewhere in the window become the icon. */
 export function ReferenceDropZone({ onDrop, maxReferences, currentCount, disabled, children }: ReferenceDropZoneProps) {
   const room = getReferenceRoom(maxReferences, currentCount);
   const { isOver, areaProps } = useFileDrop((files) => {

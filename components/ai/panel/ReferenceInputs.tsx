@@ -25,7 +25,6 @@ export interface ReferenceInputsProps {
   readonly onOpenLibrary?: (selectedUrls: readonly string[], onSelect: ReferenceSelectCallback) => void;
 }
 
-/** Images that the model is to go by. */
 export function ReferenceInputs({ model, onOpenLibrary }: ReferenceInputsProps) {
   const { settings } = useLanguage().t.ai;
   const references = useGeneratorStore((state) => state.selectedReferences);
@@ -76,7 +75,7 @@ function useLimitTexts(limit: number | undefined) {
   return { title, description: fillPlaceholders(maxReferencesReachedDesc, { max: limit }) };
 }
 
-/** What goes wrong is said in a toast. */
+/** Adds reference files, and reports errors in a toast. */
 function useReferenceFiles(limit: number | undefined) {
   const { errors } = useLanguage().t;
   const limitTexts = useLimitTexts(limit);

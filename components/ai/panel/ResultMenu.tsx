@@ -8,7 +8,7 @@ import { addAsReference, downloadResult, isRepaint, reuseStyle } from './result-
 
 export interface ResultMenuItemsProps {
   readonly card: AiGeneratorResult;
-  /** What the next images will be made with. */
+  /** The model that will generate the next images. */
   readonly model: AiGenerationModel | undefined;
   readonly onDismiss: (card: AiGeneratorResult) => void;
 }

@@ -25,7 +25,7 @@ import { useShownWidth } from './use-shown-width';
 
 export interface ResultsPaneProps {
   readonly results: AiResults;
-  /** What the next images will be made with. */
+  /** The model that will generate the next images. */
   readonly model: AiGenerationModel | undefined;
   readonly onImageGenerated: (url: string, data: Blob | null, id: string, displayName?: string | null) => void;
 }
@@ -33,7 +33,7 @@ export interface ResultsPaneProps {
 const PADDING = 32;
 const getCardId = ({ id }: AiGeneratorResult) => id;
 
-/** The generated images. In a narrow dock it is a tab, which is hidden (and 0 px wide) while another is shown. */
+/** The generated images. In a narrow dock, they are a tab, which is 0 px wide while another tab is shown. */
 export function ResultsPane({
   results: { history, follower, isFirstLoad },
   model,
@@ -64,7 +64,7 @@ export function ResultsPane({
   );
   const dismiss = useCallback((card: AiGeneratorResult) => void follower.dismissResultCard(card), [follower]);
 
-  // One menu for all: hundreds of them would hold up each new card.
+  // All cards share one menu, as hundreds of menus would slow down each new card.
   const [menuCard, setMenuCard] = useState<AiGeneratorResult | null>(null);
   const chooseMenu = (event: MouseEvent) => {
     const card = findCard(event.target, cards);
@@ -124,13 +124,13 @@ function NothingYet({ area }: { readonly area: RefObject<HTMLElement | null> }) 
   );
 }
 
-/** Without words: nobody knows yet whether pictures will come. */
+/** Skeletons without a message, as the list may turn out to be empty. */
 const WaitingTiles = ({ count }: { readonly count: number }) =>
   Array.from({ length: count }, (_, index) => index).map((index) => (
     <Skeleton key={index} className="aspect-square w-full" />
   ));
 
-/** New images stand first. Nothing else moves the list. */
+/** Scrolls up when a generation starts, as new images come first. At other times, `useKeptPlace` keeps the position. */
 function useTopWhileGenerating(area: RefObject<HTMLElement | null>) {
   const isGenerating = useGeneratorStore((state) => state.isGenerating);
   useEffect(() => {

@@ -23,7 +23,6 @@ export interface SettingsInputsProps extends Pick<ReferenceInputsProps, 'onOpenL
   readonly onRealtimeSearchingChange: (isOn: boolean) => void;
 }
 
-/** With what and how many images are made. */
 export function SettingsInputs({ isSignedIn, models, model, onOpenLibrary, ...searching }: SettingsInputsProps) {
   const userId = useSessionUserId();
   return (

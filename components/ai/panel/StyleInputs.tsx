@@ -12,7 +12,6 @@ import { useShownWidth } from './use-shown-width';
 
 const SELECTION_MS = 300;
 
-/** What the icon is for, and how it is to look. */
 export function StyleInputs({ disabled }: { readonly disabled: boolean }) {
   return (
     <>
@@ -95,7 +94,7 @@ function StyleChoice({ disabled }: { readonly disabled: boolean }) {
   );
 }
 
-/** The style whose tile plays its selection. */
+/** The style whose tile plays the animation for a new selection. */
 function useJustSelectedStyle(): string | null {
   const justSelectedStyle = useGeneratorStore((state) => state.justSelectedStyle);
   useEffect(() => {

@@ -10,7 +10,7 @@ export interface TabPaneProps {
   readonly children: ReactNode;
 }
 
-/** What belongs to a tab. It stays where it was while another is shown. */
+/** The contents of a tab. They keep their scroll position while another tab is shown. */
 export function TabPane({ tab, scrolls = true, children }: TabPaneProps) {
   const [isScrolled, setIsScrolled] = useState(false);
   return (

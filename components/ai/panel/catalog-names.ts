@@ -1,4 +1,4 @@
-/** What the pages call usages and styles. Not every id has a text in the dictionaries. */
+/** The displayed names of usages and styles. Not every id has a text in the dictionaries. */
 import { type UiDictionary, useLanguage } from '@/i18n';
 import { getIconStyle } from '@/lib/ai/icon-styles';
 
@@ -21,6 +21,6 @@ function getStyleName({ iconGenerator }: UiDictionary, styleId: string): string 
   return (style && (findText(iconGenerator.styleEditor.styles, style.id) ?? style.name)) ?? styleId;
 }
 
-/** Ids also come from agents: "constructor" has no text. */
+/** Agents can send any id, and "constructor", for example, must not find an inherited property. */
 const findText = (texts: Readonly<Record<string, string>>, id: string) =>
   Object.hasOwn(texts, id) ? texts[id] : undefined;

@@ -16,7 +16,7 @@ test.each([
   [800, 420, 380],
   [800, 400, 400],
   [1200, 420, 420],
-  [400, 420, 420], // one column: it isn't used
-])('in a dock of %i px, inputs of %i px get %i', (dock, before, after) => {
+  [400, 420, 420], // in a single column, the width isn't used
+])('in a dock of %i px, an input column of %i px gets %i', (dock, before, after) => {
   expect(fitColumnWidth(before, dock)).toBe(after);
 });

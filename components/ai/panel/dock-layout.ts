@@ -4,18 +4,18 @@ import { MATERIAL_GRID_GAP, type MaterialGridLayout } from '../result-grid';
 export const FOLDED_DOCK_HEIGHT = 54;
 export const SMALLEST_DOCK_HEIGHT = 350;
 const LARGEST_DOCK_HEIGHT = 480;
-/** In a lower window the icon above the dock needs the room. */
+/** In windows lower than this, the dock starts small to leave room for the icon above it. */
 export const LOW_WINDOW_HEIGHT = 800;
 
-/** Below that there is one column, and the results are a tab of it. */
+/** A narrower dock has one column, with the results as a tab. */
 const TWO_COLUMNS_WIDTH = 600;
-/** The inputs say less in words at this width. */
+/** At this width, tabs and buttons have icons instead of text. */
 export const NARROW_COLUMN_WIDTH = 320;
 const WIDEST_COLUMN = 420;
 
 export const clampDockHeight = (height: number) => clamp(height, SMALLEST_DOCK_HEIGHT, LARGEST_DOCK_HEIGHT);
 
-/** Enlarged texts leave few pixels: the icon gets its part of them, and the prompt enough to write in. */
+/** With enlarged text, a window has few pixels: the icon keeps its share, and the prompt enough to write in. */
 const CRAMPED_WINDOW_HEIGHT = 720;
 const ICON_ROOM = 320;
 const PROMPT_ROOM = 200;
@@ -23,17 +23,17 @@ export const fitDockHeight = (height: number, windowHeight: number) =>
   windowHeight < CRAMPED_WINDOW_HEIGHT ? Math.min(height, Math.max(windowHeight - ICON_ROOM, PROMPT_ROOM)) : height;
 
 export const clampColumnWidth = (width: number) => clamp(width, NARROW_COLUMN_WIDTH, WIDEST_COLUMN);
-/** Zero: not measured yet. */
+/** A width of 0 hasn't been measured yet. */
 export const hasTwoColumns = (dockWidth: number) => dockWidth === 0 || dockWidth >= TWO_COLUMNS_WIDTH;
 
-/** Leaves the results their part of a narrow dock. */
+/** Keeps enough of a narrow dock free for the results. */
 export function fitColumnWidth(columnWidth: number, dockWidth: number): number {
   if (!hasTwoColumns(dockWidth) || dockWidth === 0) return columnWidth;
   if (dockWidth < 700) return Math.min(columnWidth, 360);
   return dockWidth < 900 && columnWidth > 400 ? 380 : columnWidth;
 }
 
-/** Three or four columns of tiles, as near to 100 px as they can be. */
+/** Returns three or four columns of tiles, as close to 100 px wide as possible. */
 export function computeStyleGridLayout(width: number): MaterialGridLayout {
   const getWidth = (columns: number) => Math.floor((width - (columns - 1) * MATERIAL_GRID_GAP) / columns);
   const fitting = [3, 4].filter((columns) => getWidth(columns) >= 72 && getWidth(columns) <= 100);

@@ -12,7 +12,7 @@ test.each([
   expect(generationCostText(priced, 2, megapixels)).toBe(text);
 });
 
-test('images are counted as each language does it', () => {
+test('the number of images is written as each language does it', () => {
   const counts = ['images', '张图片', '枚', '장'].map((images) => describeImageCount(1, images));
   expect(counts).toEqual(['1 image', '1 张图片', '1枚', '1장']);
 });

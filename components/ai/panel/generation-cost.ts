@@ -2,13 +2,13 @@ import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { getGenerationPrice } from '@/lib/ai/prices';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
 
-/** Credits for one click. The service takes no more. */
+/** The price of one generation in credits. The service charges no more than this. */
 export const generationCostText = (model: AiGenerationModel, imageCount: number, megapixels: number): string =>
   formatCreditUnits(getGenerationPrice(model, imageCount, megapixels));
 
 /**
- * "2 images". The dictionaries have the plural only, which English alone minds, and no number, to which Japanese and Korean
- * add their counter word without a space.
+ * Returns "2 images", for example. The dictionaries only have the plural, which matters in English alone. Japanese and
+ * Korean add their counter word to the number without a space.
  */
 export function describeImageCount(count: number, images: string): string {
   if (count === 1 && images === 'images') return '1 image';

@@ -4,7 +4,7 @@ import { downloadResult } from './result-actions';
 
 afterEach(() => vi.restoreAllMocks());
 
-test('without a host, an image ends among the browser’s downloads, under the name of what it is', async () => {
+test('without a host, the browser downloads the image, with the extension of its real format', async () => {
   const names: string[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     names.push(this.download);

@@ -1,4 +1,3 @@
-/** What the cards of results do. */
 import { getReferenceRoom } from '@/client/ai/add-references';
 import { deleteMaterial } from '@/client/materials/delete-material';
 import { loadImage } from '@/client/materials/fetch-image';
@@ -38,7 +37,7 @@ export function selectResult({ id, url, remoteId, desktopMaterialId, ...card }: 
     .finally(triggerRecentMaterialsUpdate);
 }
 
-/** Repaints were asked for with an image, not with a style. */
+/** Repaints were made from an image, and have no style to reuse. */
 export const isRepaint = ({ editSetId, iterationIdx }: AiGeneratorResult): boolean =>
   Boolean(editSetId) && (iterationIdx ?? 0) > 0;
 
@@ -69,7 +68,7 @@ export function addAsReference(
     toast({ variant: 'destructive', title: t.limitReached, description });
     return;
   }
-  // The library gives the address of the local copy.
+  // References from the library have the address of the local copy.
   const copy = desktopMaterialId && toMaterialAddress(desktopMaterialId);
   if (selectedReferences.some((reference) => reference === url || reference === copy)) {
     toast({ title: t.alreadyAdded, description: t.alreadyAddedDesc });
@@ -105,7 +104,7 @@ export async function downloadResult({ id, url }: AiGeneratorResult, { common, a
   }
 }
 
-/** Deletes the image for which the dialog asks. The panels hear of it, this one too. */
+/** Deletes the image that the dialog asks about. `deleteMaterial` notifies all panels, this one included. */
 export async function deleteResult(failure: string): Promise<void> {
   const { itemToDelete, deleting, setDeleting, closeDeleteDialog } = store();
   if (!itemToDelete || deleting) return;

@@ -2,7 +2,7 @@ import { Badge, Spinner } from '@/components/ui';
 import { getMaxConcurrentAIJobs } from '@/lib/billing/ai-limits';
 import { useGeneratorStore } from '@/stores/generator';
 
-/** How many cards there are, besides those that still wait for their image. */
+/** The number of cards, without placeholders. */
 export function ResultCount() {
   const count = useGeneratorStore(({ results, totalHistory }) =>
     totalHistory > 0 ? results.filter(({ isPlaceholder }) => !isPlaceholder).length : null,
@@ -10,7 +10,7 @@ export function ResultCount() {
   return count === null ? null : <Badge variant="count">{count}</Badge>;
 }
 
-/** How many images are on their way, of as many as there may be. */
+/** The number of images being generated, and the highest possible number. */
 export function RunningCount() {
   const count = useGeneratorStore(({ activePredictions }) => activePredictions.length);
   if (count === 0) return null;

@@ -18,7 +18,7 @@ interface UndoRecord {
   readonly userId: string;
 }
 
-/** One rewrite at a time, for what the brief says now: any change of it, or of the user, ends the request. */
+/** Runs one rewrite at a time. Changing the brief or the user cancels it, as its response would be stale. */
 export function useBriefRewrite({ brief, userId, onSignIn, onChange, refusalTexts }: BriefRewriteOptions) {
   const { errors: failureTexts } = useLanguage().t;
   const identity = JSON.stringify([userId, brief]);
@@ -33,7 +33,7 @@ export function useBriefRewrite({ brief, userId, onSignIn, onChange, refusalText
     setIsRunning(false);
   };
 
-  // Before the browser gets to anything else: an answer that comes now must not replace what was just typed.
+  // A layout effect runs early enough to keep a response that arrives just now from replacing newly typed text.
   useLayoutEffect(() => cancel, [identity]);
 
   const start = async () => {

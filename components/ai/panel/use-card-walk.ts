@@ -20,8 +20,8 @@ function findNextPicture(
 }
 
 /**
- * Arrow keys lead from picture to picture, and Tab to one of them only: whoever has thousands could else never get
- * behind them.
+ * Arrow keys move from image to image. Tab stops at only one of them, as users could otherwise never tab past thousands
+ * of images.
  */
 export function useCardWalk(
   cards: readonly AiGeneratorResult[],

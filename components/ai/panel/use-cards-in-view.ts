@@ -6,19 +6,19 @@ import { MATERIAL_GRID_GAP, type MaterialGridLayout } from '../result-grid';
 const SPARE_ROWS = 4;
 
 export interface CardsInView {
-  /** The first card that is drawn, and the one after the last. */
+  /** The rendered cards. `end` is exclusive. */
   readonly start: number;
   readonly end: number;
   readonly firstVisible: number;
   readonly onScroll: () => void;
-  /** Of the grid, which is as high as if all cards were drawn. */
+  /** For the grid. Makes it as high as if all cards were rendered. */
   readonly style: CSSProperties;
 }
 
-/** From one row of cards to the next. */
+/** The distance from one row of cards to the next, in pixels. */
 export const getPitch = ({ columnWidth }: MaterialGridLayout): number => columnWidth + MATERIAL_GRID_GAP;
 
-/** Which cards of a long list are drawn: thousands would hold up every change. */
+/** Limits which cards of a long list are rendered, as thousands would slow down every change. */
 export function useCardsInView(
   area: RefObject<HTMLElement | null>,
   count: number,
@@ -29,7 +29,7 @@ export function useCardsInView(
   const pitch = getPitch(layout);
   const [topRow, setTopRow] = useState(0);
   const onScroll = () => setTopRow(Math.floor((area.current?.scrollTop ?? 0) / pitch));
-  // The same place in another layout is another row.
+  // In a new layout, the same scroll position belongs to another row.
   useLayoutEffect(() => setTopRow(Math.floor((area.current?.scrollTop ?? 0) / pitch)), [area, pitch]);
 
   const rows = Math.ceil(count / columns);

@@ -9,10 +9,10 @@ import {
   SMALLEST_DOCK_HEIGHT,
 } from './dock-layout';
 
-/** As long as the dock takes to fold and unfold. */
+/** The duration of the dock's folding animation. */
 const TOGGLE_MS = 300;
 
-/** The dock's height, how it is changed, and the news of it for the editor above. */
+/** Manages the dock's height, and reports it to the editor above. */
 export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChange: (pixels: number) => void) {
   const panelHeight = useGeneratorStore((state) => state.panelHeight);
   const isCollapsed = useGeneratorStore((state) => state.isCollapsed);
@@ -42,7 +42,7 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
   const toggle = () => {
     const { setPanelHeight, toggleCollapse } = useGeneratorStore.getState();
     const chosenHeight = clampDockHeight(panelHeight);
-    // The editor moves to its place in one go. What is measured on the way there would take it back.
+    // Reports the final height at once. Heights measured during the animation would move the editor back.
     onHeightChange(isCollapsed ? fitDockHeight(chosenHeight, windowHeight) : FOLDED_DOCK_HEIGHT);
     clearTimeout(toggling.current);
     toggling.current = setTimeout(() => {

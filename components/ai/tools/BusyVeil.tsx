@@ -3,11 +3,11 @@ import { cn } from '@/lib/utils/cn';
 
 interface BusyVeilProps {
   readonly text: string | null;
-  /** Else there is nothing to darken. */
+  /** Set to false when there is no picture to darken. */
   readonly hasPicture?: boolean;
 }
 
-/** Over a picture that is being worked on, or in the place of one that is being made. */
+/** Covers a picture that is being edited, or the place of one that is being generated. */
 export function BusyVeil({ text, hasPicture = true }: BusyVeilProps) {
   if (!text) return null;
   return (

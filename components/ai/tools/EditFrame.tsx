@@ -6,26 +6,26 @@ import { cn } from '@/lib/utils/cn';
 
 export interface EditFrameProps {
   readonly open: boolean;
-  /** Escape and clicks outside. */
+  /** Called on Escape and on clicks outside. */
   readonly onOpenChange: (open: boolean) => void;
-  /** The cross in the head; as `onOpenChange(false)` when absent. */
+  /** Called by the close button. Defaults to `onOpenChange(false)`. */
   readonly onClose?: () => void;
-  /** Nothing gets the focus at first, unless this gives it to something. */
+  /** Chooses the first focus. By default, nothing gets it. */
   readonly onOpenAutoFocus?: (event: Event) => void;
   readonly icon: ReactNode;
   readonly title: string;
-  /** Behind the title: a badge. */
+  /** Shown after the title. */
   readonly badge?: ReactNode;
   readonly description?: string;
-  /** Keeps the description to screen readers, where something else fills the head. */
+  /** Shows the description only to screen readers, for when something else fills the header. */
   readonly hidesDescription?: boolean;
-  /** In the head, above the tools: tabs. */
+  /** Shown in the header, above the tools. */
   readonly tabs?: ReactNode;
   /** An `EditStage` and an `EditTools`. */
   readonly children: ReactNode;
 }
 
-/** The window of the dialogs that edit an image: the picture at the left, its tools at the right. */
+/** The frame of the dialogs that edit an image, with the picture on the left and its tools on the right. */
 export function EditFrame({
   open,
   onOpenChange,
@@ -72,17 +72,17 @@ export function EditFrame({
 }
 
 interface ColumnProps {
-  /** A row of 76 px that keeps its place when it is empty. */
+  /** A row below the contents, at least 76 px high. */
   readonly foot?: ReactNode;
   readonly children: ReactNode;
 }
 
 interface EditStageProps extends ColumnProps {
-  /** In place of the foot: something taller. */
+  /** Replaces the foot with something taller. */
   readonly strip?: ReactNode;
 }
 
-/** Where the picture stands. */
+/** The left side of an `EditFrame`, with the picture. */
 export function EditStage({ foot, strip, children }: EditStageProps) {
   return (
     <div className="flex min-w-0 flex-1 flex-col bg-canvas">
@@ -93,11 +93,11 @@ export function EditStage({ foot, strip, children }: EditStageProps) {
 }
 
 interface EditToolsProps extends ColumnProps {
-  /** Below what scrolls: sections that are always at hand. */
+  /** Sections below the scrolling tools, which always stay visible. */
   readonly lowerTools?: ReactNode;
 }
 
-/** The tools scroll; the main action below them stands. What is said about it belongs into the foot, above it. */
+/** The tools scroll, while the main action stays visible below them. Messages about it belong above it, in `foot`. */
 export function EditTools({ lowerTools, foot, children }: EditToolsProps) {
   return (
     <div className="flex w-95 shrink-0 flex-col border-line border-l">

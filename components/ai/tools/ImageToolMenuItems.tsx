@@ -4,7 +4,6 @@ import { ContextMenuItem, ContextMenuSub, ContextMenuSubContent, ContextMenuSubT
 import { useLanguage } from '@/i18n';
 import { useImageTools } from './use-image-tools';
 
-/** The entries of an image's context menu that edit it. */
 export function ImageToolMenuItems({ image, zIndex }: ImageToolMenuItemsProps) {
   const { contextMenu } = useLanguage().t.aiEdit;
   const { edit, ai } = useImageTools();

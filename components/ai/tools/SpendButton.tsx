@@ -15,9 +15,9 @@ import { useIsBroke } from './use-is-broke';
 export interface SpendButtonProps {
   /** In hundredths of a credit. */
   readonly cost: number;
-  /** What the price is made of; it opens above the button. */
+  /** Explains the price. Opens above the button on hover. */
   readonly costCard: ReactNode;
-  /** Something else is said above the button: the card would cover it. */
+  /** Set while the card would cover a message above the button. */
   readonly hidesCost?: boolean;
   readonly variant?: ButtonVariant;
   readonly size: ButtonSize;
@@ -26,11 +26,11 @@ export interface SpendButtonProps {
   readonly disabled?: boolean;
   readonly onClick: () => void;
   readonly onOpenCreditsDialog: () => void;
-  /** What it says while it isn't to top up. */
+  /** The label, which is replaced while the user has to top up first. */
   readonly children: string;
 }
 
-/** Starts work that costs credits, or leads to them when there aren't enough. */
+/** Starts work that costs credits, or opens the credits dialog when the balance is too low. */
 export function SpendButton({
   cost,
   costCard,

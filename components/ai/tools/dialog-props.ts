@@ -1,4 +1,4 @@
-/** What the editor gives each tool's dialog. All of them open by getting an image, and are gone when they are closed. */
+/** The props that the editor passes to the tools' dialogs. Each is mounted with an image, and unmounted on closing. */
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import type { ImageSourceType } from '@/stores/ui';
 
@@ -20,14 +20,14 @@ export interface AIEditDialogProps extends ImageDialogProps {
   readonly editSetId: string | null;
   readonly sourceImageDisplayName: string | null;
   readonly onIterationSelect: (url: string, id: string) => void;
-  /** The service has begun a set for the image: its first edit is ordered. */
+  /** Called when the service has created an edit set for the image, which happens with the first edit. */
   readonly onEditSetCreated?: (editSetId: string) => void;
   readonly onOpenCreditsDialog: () => void;
   readonly isEmailVerified: boolean;
 }
 
 export interface VectorizeDialogProps extends ImageDialogProps {
-  /** Addresses may change with each start. */
+  /** Identifies the image, as its URL may change with each start. */
   readonly sourceImageId?: string | null;
   readonly processingOptions: ProcessingOptions;
   readonly displayName: string | null;

@@ -29,7 +29,7 @@ export interface ImageTool<Props = never> {
   readonly shortLabel: (t: UiDictionary) => string;
   /** What it uses on the service: nothing, an account, or an account with credits. */
   readonly needs: 'nothing' | 'account' | 'credits';
-  /** Words for messages, when the service has to have a copy of the image first. The log tells the editor's own apart. */
+  /** Words for errors, set for tools that upload the image first. `logOfCurrent` is for the editor's own image. */
   readonly cloudCopyFor?: { readonly user: string; readonly log: string; readonly logOfCurrent: string };
   readonly dialog: ComponentType<Props>;
   readonly open: (image: OpenedImage) => void;

@@ -14,7 +14,7 @@ import { toast } from '@/stores/toast';
 import { useUiStore } from '@/stores/ui';
 import { type ImageToolId, imageTools } from './image-tools';
 
-/** Opens the tool's dialog once all that it needs is there. Without an image it works on the editor's. */
+/** Opens the tool's dialog, unless a sign-in or credits are missing. Without `image`, uses the editor's image. */
 export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
   const { needs, cloudCopyFor, open } = imageTools[id];
   if (needs !== 'nothing' && !requireSignIn()) return;
@@ -52,7 +52,7 @@ const toJobImage = ({ id, imageUrl, type, displayName }: ToolImage): AiJobImage 
   displayName: displayName || null,
 });
 
-/** Starts signing in when it answers no. */
+/** Whether the user is signed in. Starts the sign-in if not. */
 function requireSignIn(): boolean {
   if (getSessionUserId() !== null) return true;
   if (!isSessionLoading()) startBrowserSignIn();

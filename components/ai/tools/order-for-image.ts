@@ -11,13 +11,13 @@ export interface SourceImage {
 
 interface ImageOrder extends Omit<AiJobOrder, 'source' | 'createBody' | 'createBodyWithCopy'> {
   readonly image: SourceImage;
-  /** For the file that the service gets when it doesn't have the image. */
+  /** The name of the file that is uploaded when the service doesn't have the image. */
   readonly uploadName: string;
-  /** What the request says beside the image. */
+  /** The request's fields besides the image. */
   readonly fields: Readonly<Record<string, unknown>>;
 }
 
-/** By it a running job is found again. */
+/** Returns the key by which a running job is found again. */
 export const nameSource = ({
   sourceImageId,
   sourceImageUrl,
@@ -26,7 +26,7 @@ export const nameSource = ({
   readonly sourceImageUrl: string;
 }): string => sourceImageId || sourceImageUrl;
 
-/** Orders work on one image. What the service doesn't have goes along, under the id by which earlier results are found. */
+/** Orders work on one image, and uploads it if necessary. Its id is sent, too, as earlier results are found by it. */
 export function orderForImage(jobs: JobRegistry, order: ImageOrder): Promise<OrderedAiJob> {
   const { image, uploadName, fields, ...rest } = order;
   const { sourceImageUrl, sourceImageId, sourceImageR2Key, sourceType } = image;

@@ -10,21 +10,21 @@ export interface OfferedImageTool {
   readonly icon: LucideIcon;
   readonly label: string;
   readonly shortLabel: string;
-  /** Without an image it works on the editor's. */
+  /** Without `image`, the tool works on the editor's image. */
   readonly open: (image?: ToolImage) => void;
 }
 
 export interface OfferedImageTools {
   readonly edit: OfferedImageTool;
   readonly vectorize: OfferedImageTool;
-  /** All others: they stand together under "AI Edit". */
+  /** All other tools. Menus group them under "AI Edit". */
   readonly ai: readonly OfferedImageTool[];
 }
 
 const IDS = Object.keys(imageTools) as readonly ImageToolId[];
 const AI_IDS = IDS.filter((id) => id !== 'edit' && id !== 'vectorize');
 
-/** In the user's language. */
+/** Returns the tools with labels in the user's language. */
 export function useImageTools(): OfferedImageTools {
   const { t } = useLanguage();
   return useMemo(() => {

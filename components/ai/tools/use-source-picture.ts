@@ -5,14 +5,14 @@ import { loadPicture, measurePicture } from '@/lib/utils/image/load-picture';
 
 interface SourcePicture {
   readonly isLoading: boolean;
-  /** For an image element; null while there is nothing to show. */
+  /** The URL for an image element. Null while there is nothing to show. */
   readonly address: string | null;
   readonly size: AreaSize | null;
 }
 
 const LOAD_FAILED = 'Failed to load image';
 
-/** The image that is taken apart. One that can't be shown may still be known to the service. */
+/** Loads the image that a tool works on. An image that can't be shown may still exist on the service. */
 export function useSourcePicture(url: string): SourcePicture {
   const [picture, setPicture] = useState<SourcePicture>({ isLoading: true, address: null, size: null });
   useEffect(() => {

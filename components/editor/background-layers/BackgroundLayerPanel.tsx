@@ -13,7 +13,7 @@ export interface BackgroundLayerPanelProps {
   /** From the bottom up. */
   layers: Layers;
   onChange: (layers: Layers) => void;
-  /** When given, the selection is the caller's. */
+  /** When set, the caller controls the selection. */
   selectedLayerId?: string | null;
   onSelectedLayerChange?: (id: string) => void;
 }
@@ -23,7 +23,7 @@ export const BackgroundLayerPanel = memo(function BackgroundLayerPanel(props: Ba
   const t = useLanguage().t.iconGenerator.backgroundEditor.layers;
   const [ownSelection, setOwnSelection] = useState(layers[0]?.id);
   const selectedId = selectedLayerId === undefined ? ownSelection : selectedLayerId;
-  // The chosen layer may be gone: removed elsewhere, undone, or another project was opened.
+  // The selected layer may have been removed elsewhere, by an undo or by opening another project.
   const selected = layers.find((layer) => layer.id === selectedId) ?? layers[0];
 
   const select = useStableCallback(onSelectedLayerChange ?? setOwnSelection);

@@ -13,7 +13,7 @@ export interface LayerEditorProps {
   onChange: (id: string, fields: Partial<BackgroundLayer>) => void;
 }
 
-/** The fields of the selected layer. Stays mounted when another one is selected, and remembers for each of them. */
+/** The fields of the selected layer. Stays mounted on a change of layer, as it remembers values of each layer. */
 export function LayerEditor({ layer, onChange }: LayerEditorProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor;
   const [radii] = useState<RadiusMemory>(() => new Map());

@@ -33,7 +33,7 @@ export function LayerFill({ layer, change }: LayerFillProps) {
     memories.set(layer.id, memory);
     change(changeFillType(layer, type, memory));
   };
-  /** What was chosen in the list is edited above it. While that can be seen, the panel stays under the pointer. */
+  /** Scrolls to the colour picker above the list, unless it is visible: then the panel stays still. */
   const showPicker = () => {
     clearTimeout(scrolling.current);
     scrolling.current = setTimeout(() => {
@@ -62,7 +62,7 @@ export function LayerFill({ layer, change }: LayerFillProps) {
         </Row>
       ) : (
         <GradientStopEditor
-          // Another layer's stops are another selection.
+          // Another layer starts with its own selected stop.
           key={layer.id}
           type={layer.type}
           stops={layer.stops ?? []}

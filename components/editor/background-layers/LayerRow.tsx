@@ -47,7 +47,7 @@ export const LayerRow = memo(function LayerRow(props: LayerRowProps) {
         dragged && 'opacity-50',
       )}
       actions={
-        // A press on a button drags nothing.
+        // Pressing a button must not start a drag.
         <div className="flex gap-2.5" onPointerDown={(event) => event.stopPropagation()}>
           <IconButton
             size="sm"

@@ -48,6 +48,6 @@ test.each<[string, Fill, FillType[], Partial<Fill>]>([
     ['solid', 'linear-gradient'],
     { angle: 90 },
   ],
-])('%s comes back with its type', (_, fill, types, expected) => {
+])('switching back to a type restores %s', (_, fill, types, expected) => {
   expect(change(fill, ...types)).toMatchObject(expected);
 });

@@ -1,11 +1,10 @@
-// A layer that becomes solid or a gradient again gets back the fill that it had as such.
+// Remembers a layer's fill for each type, and restores it when the layer returns to that type.
 import type { BackgroundLayer, GradientStop, PercentPoint } from '@/lib/generator/processing-options';
 import { createRandomToken } from '@/lib/utils/random-token';
 
 export type FillType = BackgroundLayer['type'];
 export type Fill = Pick<BackgroundLayer, 'type' | 'color' | 'stops' | 'angle' | 'position'>;
 
-/** What one layer was filled with. */
 export interface FillMemory {
   readonly solid?: { readonly color: string };
   readonly 'linear-gradient'?: { readonly stops: readonly GradientStop[]; readonly angle: number };
@@ -14,7 +13,7 @@ export interface FillMemory {
 
 export const BLACK = '#000000FF';
 const WHITE = '#FFFFFFFF';
-/** The colour in the record of a gradient. */
+/** Stored as the colour of gradients. */
 const NO_COLOR = '#00000000';
 const CENTER: PercentPoint = { x: 50, y: 50 };
 
@@ -30,7 +29,7 @@ export function rememberFill(memory: FillMemory, layer: Fill): FillMemory {
   }
 }
 
-/** The whole new fill: what doesn't belong to its type is cleared. */
+/** Returns the complete new fill, in which the fields of other types are cleared. */
 export function changeFillType(layer: Fill, type: FillType, memory: FillMemory): Fill {
   const none = { type, color: NO_COLOR, stops: undefined, angle: undefined, position: undefined };
   const first = layer.color || memory.solid?.color || BLACK;

@@ -22,7 +22,7 @@ export function updateLayer(layers: Layers, id: string, fields: Partial<Backgrou
   return layers.map((layer) => (layer.id === id ? { ...layer, ...fields } : layer));
 }
 
-/** The same list when there is no such place. */
+/** Returns the same list when the layer can't be moved there. */
 export function moveLayer(layers: Layers, id: string, to: number): Layers {
   const from = layers.findIndex((layer) => layer.id === id);
   const layer = layers[from];

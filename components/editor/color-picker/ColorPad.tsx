@@ -3,7 +3,7 @@ import { usePointerDrag, useStableCallback } from '@/components/ui';
 import { pickFromPad } from './picker-color';
 import type { Picker } from './use-picker';
 
-/** Saturation from left to right, lightness from bottom to top: half grey to full hue, under white and black. */
+/** The pad's background: saturation increases from left to right, and lightness from bottom to top. */
 const paint = (hue: number) =>
   `linear-gradient(#fff, rgb(255 255 255 / 0) 50%, rgb(0 0 0 / 0) 50%, #000), linear-gradient(to right, #808080, hsl(${hue} 100% 50%))`;
 

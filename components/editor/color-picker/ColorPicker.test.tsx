@@ -45,7 +45,7 @@ async function show(start: string, props: Partial<ColorPickerProps> = {}) {
   };
 }
 
-test('a pick makes a colour visible that could not be seen; the hue slider does not', async () => {
+test('a pick makes a transparent colour opaque, but the hue slider does not', async () => {
   const { hue, colors, press, code } = await show('#00000000');
   await hue.click();
   await userEvent.keyboard('{ArrowRight}');
@@ -68,7 +68,7 @@ test('a drag keeps its hue through grey and black, also outside the pad', async 
   expect(colors).toEqual(['#FF8000FF', '#000000FF', '#000000FF', '#808080FF', '#FF8000FF']);
 });
 
-test('a hue chosen for a grey serves the next pick', async () => {
+test('a hue chosen for a grey is used by the next pick', async () => {
   const { colors, press, hue } = await show('#FF0000FF');
   press(0, 0.5).release();
   await hue.click({ position: { x: 6, y: 6 } });
@@ -78,7 +78,7 @@ test('a hue chosen for a grey serves the next pick', async () => {
   expect(colors.at(-1)).toBe('#FF00FFFF');
 });
 
-test('the hue slider stays at its far end, which is red like the near one', async () => {
+test('the hue slider stays at its right end, which is red like the left one', async () => {
   const { colors, hue } = await show('#FF0022FF');
   hue.element().focus();
   await userEvent.keyboard('{End}');
@@ -86,7 +86,7 @@ test('the hue slider stays at its far end, which is red like the near one', asyn
   await expect.element(hue).toHaveAttribute('aria-valuenow', '360');
 });
 
-test('typed colours count after a pause and stay as typed until the field is left', async () => {
+test('typed colours are applied after a pause, and stay as typed until the field is left', async () => {
   const { colors, code, screen } = await show('#11223380');
   await screen.getByRole('radio', { name: 'RGB' }).click();
   await expect.element(code).toHaveValue('rgba(17, 34, 51, 0.50)');
@@ -116,7 +116,7 @@ test.each([
   await expect.element(code).toHaveValue(color);
 });
 
-test('a text that is no colour is marked and dropped, and visiting the field changes nothing', async () => {
+test('invalid text is marked and discarded, and focusing the field changes nothing', async () => {
   const { colors, code, screen } = await show('#11223381');
   await code.fill('blue');
   await expect.element(code).toHaveAttribute('aria-invalid', 'true');
@@ -133,7 +133,7 @@ test('a text that is no colour is marked and dropped, and visiting the field cha
   expect(colors).toEqual([]);
 });
 
-test.each(['null', '""', '"#12"'])('what is no colour, as %s, counts as black', async (value) => {
+test.each(['null', '""', '"#12"'])('an invalid colour such as %s counts as black', async (value) => {
   vi.spyOn(console, 'error').mockReturnValue();
   const { colors, alpha } = await show(JSON.parse(value));
   await alpha.fill('50');
@@ -153,7 +153,7 @@ test('the alpha field clamps, and without alpha controls the alpha stays', async
   expect(plain.colors).toEqual(['#FFFFFF80']);
 });
 
-test('a typed colour and one from the screen can be seen, also where nothing could', async () => {
+test('typing a colour or picking one from the screen makes a transparent colour opaque', async () => {
   const sRGBHex = '#e4002b';
   vi.stubGlobal(
     'EyeDropper',
@@ -172,7 +172,7 @@ test('a typed colour and one from the screen can be seen, also where nothing cou
   await expect.poll(() => colors).toEqual(['#E4002BFF']);
 });
 
-test('picks from the screen where the platform can', async () => {
+test('picks from the screen where the platform supports it', async () => {
   vi.stubGlobal('EyeDropper', undefined);
   const without = await show('#11223380');
   const button = { name: 'Pick color from screen' };
@@ -194,7 +194,7 @@ test('picks from the screen where the platform can', async () => {
   expect(colors).toEqual(['#ABCDEF80']);
 });
 
-test('the button shows the colour as it is written, and opens the picker', async () => {
+test('the button shows the colour in the chosen format, and opens the picker', async () => {
   const { screen } = await show('#FF000080', { mode: 'popover', label: 'Shadow Color' });
   const button = screen.getByRole('button', { name: /Shadow Color/ });
   await expect.element(button).toHaveTextContent('#FF00008050%');

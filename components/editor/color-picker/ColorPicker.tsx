@@ -9,12 +9,12 @@ import { usePicker } from './use-picker';
 export interface ColorPickerProps {
   /** `#RRGGBBAA`. */
   value: string;
-  /** Gets `#RRGGBBAA`, in capitals, on every step of a drag. */
+  /** Called with `#RRGGBBAA`, in capitals, on every step of a drag. */
   onChange: (hexa: string) => void;
   showAlpha?: boolean;
-  /** Behind a button, or in a frame of its own. */
+  /** Opened by a button, or shown in a frame. */
   mode?: 'popover' | 'inline';
-  /** What the colour is for, when nothing else names the control. */
+  /** Names the control when no visible label does. */
   label?: string;
   className?: string;
 }

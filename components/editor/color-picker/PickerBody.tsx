@@ -16,7 +16,7 @@ const examples: Record<ColorFormat, string> = {
   rgba: 'rgba(0, 0, 0, 1)',
   hsla: 'hsla(0, 0%, 0%, 1)',
 };
-// The knob's centre keeps 6 px from both ends of the rail.
+// The gradient ends where the centre of the slider's knob does, 6 px from both ends of the rail.
 const rainbow = 'linear-gradient(to right in hsl longer hue, #f00 6px, #f00 calc(100% - 6px))';
 
 export interface PickerBodyProps {

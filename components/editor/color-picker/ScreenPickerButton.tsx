@@ -10,7 +10,7 @@ declare global {
   }
 }
 
-/** Absent where the platform can't pick from the screen. */
+/** Renders nothing where the platform can't pick from the screen. */
 export function ScreenPickerButton({ onPick }: { onPick: (hex: string) => void }) {
   const [EyeDropper] = useState(() => window.EyeDropper);
   const { pickFromScreen } = useLabelTexts();
@@ -30,7 +30,7 @@ export function ScreenPickerButton({ onPick }: { onPick: (hex: string) => void }
       label={pickFromScreen}
       icon={<Pipette />}
       variant="secondary"
-      // Above, it would cover the choice of formats.
+      // Above the button, the tooltip would cover the choice of formats.
       tooltipSide="bottom"
       onClick={pick}
     />

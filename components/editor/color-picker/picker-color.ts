@@ -1,5 +1,5 @@
-// The colour as the picker's controls show it. Records hold hex texts, in which greys have no hue, and black and white
-// no saturation either: those come from what was picked last.
+// The colour as the picker's controls show it. Colours are stored as hex codes, in which greys have no hue, and black
+// and white have no saturation. The last pick supplies what is missing.
 import {
   getHexaAlphaPercent,
   type HslColor,
@@ -16,18 +16,18 @@ export interface PickerColor extends HslColor {
 
 export type PickedTone = Pick<HslColor, 'hue' | 'saturation'>;
 
-/** Nothing was picked yet. */
+/** Used until something has been picked. */
 export const NO_TONE: PickedTone = { hue: 0, saturation: 0 };
 
 const NEARLY_NOTHING = 0.001;
 
-/** Null when the text's alpha is no number. A text without hex digits shows as black. */
+/** Returns null when the alpha isn't a number. Text without hex digits is read as black. */
 export function readPickerColor(hexa: string, picked: PickedTone): PickerColor | null {
   const alpha = getHexaAlphaPercent(hexa);
   if (Number.isNaN(alpha)) return null;
   const digits = /^#?([\da-f]{6})/i.exec(hexa)?.[1] ?? '000000';
   const { hue, saturation, lightness } = hexToHsl(`#${digits}`);
-  // Red lies at both ends of the hue slider, whose knob stays where it was led.
+  // Red is at both ends of the hue slider, whose knob must stay at the end that the user chose.
   const sameRed = hue === 0 && picked.hue === 360;
   const blackOrWhite = lightness <= NEARLY_NOTHING || lightness >= 100 - NEARLY_NOTHING;
   return {
@@ -43,9 +43,9 @@ const RGB_NUMBERS = /^(?:rgb)?[\s:(]*(\d{1,3})[\s,/]+(\d{1,3})[\s,/]+(\d{1,3})\s
 
 const HEX_DIGITS = /^(?:[\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
 
-/** A colour as people type it: hex codes also without "#", with three digits, or in full-width letters. */
+/** Reads a colour as users type it: hex codes also without "#", with three digits, or in full-width characters. */
 export function readTypedColor(text: string, alphaPercent: number): string | null {
-  // A double click on a code spares its "#", which then stands before whatever is pasted.
+  // Double-clicking a code doesn't select its "#", so a code pasted over it ends up with two.
   const bare = text
     .normalize('NFKC')
     .trim()
@@ -58,7 +58,10 @@ export function writePickerColor(color: PickerColor): string {
   return setHexaAlpha(hslToHex(color), color.alpha);
 }
 
-/** The alpha of a colour that takes the place of `value`. Who colours a new layer, which is clear, wants to see it. */
+/**
+ * Returns the alpha of a colour that replaces `value`. A colour chosen in place of "#00000000", the default background,
+ * is opaque, as it would be invisible otherwise.
+ */
 export function alphaOfChoice(value: string, current: PickerColor): number {
   return value.toUpperCase() === '#00000000' ? 100 : current.alpha;
 }

@@ -11,11 +11,11 @@ import {
 } from './picker-color';
 
 interface Shown {
-  /** What `color` was read from. */
+  /** The value from which `color` was read. */
   readonly value: string;
   readonly color: PickerColor;
   readonly picked: PickedTone;
-  /** The pad is being dragged: the colour stays as picked, without the rounding of hex texts, until it is let go. */
+  /** Set during a drag on the pad. Meanwhile, the colour stays as picked, without the rounding of hex codes. */
   readonly dragging: boolean;
 }
 
@@ -34,7 +34,7 @@ export type Picker = ReturnType<typeof usePicker>;
 export function usePicker(value: string, onChange: (hexa: string) => void) {
   const [shown, setShown] = useState(() => follow({ value, color: BLACK, picked: NO_TONE, dragging: false }, value));
   const [format, setFormat] = useState<ColorFormat>('hexa');
-  // What was typed into the entry field; without it the field shows the value.
+  // The text in the entry field while the user is typing. Otherwise, the field shows the value.
   const [draft, setDraft] = useState<string | null>(null);
   const [wrongText, setWrongText] = useState<string | null>(null);
   if (shown.value !== value) setShown(shown.dragging ? { ...shown, value } : follow(shown, value));
@@ -66,10 +66,10 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
     format,
     setFormat,
     text: draft ?? written,
-    /** What stands in the field is no colour. */
+    /** Set when the typed text isn't a colour. */
     isWrong: draft !== null && draft === wrongText,
     type: setDraft,
-    /** Reads what was typed and shows the value again. */
+    /** Applies the typed text, and shows the value again. */
     finishTyping: () => {
       readDraft();
       setDraft(null);
@@ -80,7 +80,7 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
     },
     setDragging: (dragging: boolean) =>
       setShown((last) => (dragging ? { ...last, dragging } : follow({ ...last, dragging }, last.value))),
-    /** A colour from the screen, six hex digits. */
+    /** Applies a colour from the screen, given as six hex digits. */
     takeFromScreen: (hex: string) => {
       if (!/^#[\da-f]{6}$/i.test(hex)) {
         console.warn('Invalid color from eye dropper:', hex);

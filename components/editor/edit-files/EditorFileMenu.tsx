@@ -16,7 +16,7 @@ import { useFileWork } from './file-work';
 export interface EditorFileMenuProps {
   /** The current image; without one there is nothing to save, export or vectorize. */
   readonly imagePreview: string | null;
-  /** Each entry is shown only when it can do something. */
+  /** Entries without a callback are hidden. */
   readonly onOpenEdit?: () => void;
   readonly onSaveEdit?: () => void;
   readonly onExportPng?: () => void;

@@ -9,8 +9,8 @@ import { useUnsavedChanges } from './use-unsaved-changes';
 type Settle = (answer: LeaveAnswer) => void;
 
 /**
- * Answers the host, which asks before it ends or closes the window: whatever the way out, it is this question. Stays
- * when the editor makes way for the sign-in, as the work does.
+ * Asks about unsaved work before the host quits or closes the window, whatever the reason. Stays mounted when the
+ * sign-in replaces the editor, as the work does.
  */
 export function LeaveQuestion() {
   useUnsavedChanges();
@@ -30,7 +30,7 @@ export function LeaveQuestion() {
     setQuestion(null);
     question?.settle(choice);
   };
-  /** Who cancels the file dialog, or can't save, hasn't lost anything yet. */
+  /** When saving fails or is cancelled, the window stays open, so that nothing is lost. */
   const save = async () => {
     for (const work of getUnsavedWorks()) {
       if (!(await work.save())) return answer('stay');

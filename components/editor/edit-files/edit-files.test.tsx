@@ -1,4 +1,4 @@
-// Edit files and the picture of the icon, from the menu entry to the file.
+// Edit files and PNG exports, from the menu entry to the file.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
@@ -134,7 +134,7 @@ test.each<[string, FakeAnswers, unknown]>([
     'This file has a gradient with more colors than the editor can show (600).',
   ],
   ['an image that cannot be kept', { 'materials.importBytes': fail }, 'Disk full'],
-])('%s leaves all as it was', async (_, answers, error) => {
+])('%s changes nothing in the editor', async (_, answers, error) => {
   await installHost(answers);
   showOldWork();
   await act('openEditFile');
@@ -147,7 +147,7 @@ test.each<[string, FakeAnswers, unknown]>([
   });
 });
 
-test('what was saved can be opened again; a missing record in the list of projects does not matter', async () => {
+test('a saved file can be opened again, even if the list of projects could not be updated', async () => {
   const host = await installHost({ 'projects.save': fail });
   showOldWork();
   editor().setError('Failed to save file');
@@ -163,7 +163,7 @@ test('what was saved can be opened again; a missing record in the list of projec
   expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
 });
 
-test('an image of the library is saved as it is, and the menu shows that it takes a moment', async () => {
+test('an image from the library is saved unchanged, and the menu shows that a save is running', async () => {
   const dialog = Promise.withResolvers<{ canceled: true; path: null; bytesWritten: 0 }>();
   const host = await installHost({ 'files.saveBinary': () => dialog.promise });
   const png = await (await fetch(paintArea('red', 300, 200))).blob();
@@ -207,7 +207,7 @@ test.each([
   expect(await readPixels(new Blob([new Uint8Array(saved?.data ?? [])]))).toMatchObject({ width: side, height: side });
 });
 
-test('the icon is saved as large as its source', async () => {
+test('the icon is exported at the size of its source', async () => {
   const host = await installHost();
   showOldWork();
   editor().setError('Failed to save file');
@@ -231,7 +231,7 @@ test.each([
   expect(editor().error).toBe(error);
 });
 
-test('the page asks before it goes away with unsaved work', async () => {
+test('the page asks before it is closed with unsaved work', async () => {
   await renderHook(() => useUnsavedChanges(), { wrapper: TestLanguage });
   const leave = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   editor().updateExportOptions({ scales: [2] });
@@ -244,7 +244,7 @@ test('the page asks before it goes away with unsaved work', async () => {
   await vi.waitFor(() => expect(leave()).toBe(false));
 });
 
-test('the menu holds what can be done, and only that', async () => {
+test('the menu contains only the available actions', async () => {
   const onOpenEdit = vi.fn();
   const onQuitGlimbra = vi.fn();
   const others = { onSaveEdit: vi.fn(), onExportPng: vi.fn(), onOpenVectorize: vi.fn() };

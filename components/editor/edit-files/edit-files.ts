@@ -1,6 +1,6 @@
 /**
- * Opens and saves the editor's work as a file, and saves the icon as one picture. A canceled dialog ends an action
- * without a word; what goes wrong stands in the editor's error line.
+ * Opens and saves the editor's work as a file, and exports the icon as a PNG. Cancelled dialogs end an action silently.
+ * Errors appear in the editor's error line, except for an unusable image in an opened file, which is reported by name.
  */
 
 import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
@@ -42,7 +42,7 @@ export type EditFileTexts = UiDictionary['iconGenerator']['preview']['fileMenu']
   readonly tooMany: MaterialTexts['tooMany'];
 };
 
-/** The image goes into the user's materials first: when that fails, the editor keeps all it has. */
+/** Imports the image into the user's materials first, so that the editor stays unchanged when that fails. */
 export async function openEditFile(texts: EditFileTexts, dropped?: File): Promise<void> {
   const bridge = getDesktopBridge();
   useEditorStore.getState().setError(null);
@@ -112,13 +112,13 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   }
 }
 
-/** For drawings that don't tell their size. The page engine fits them into 300 × 150 pixels. */
+/** For drawings without a size of their own, which the browser fits into 300 × 150 pixels. */
 const DRAWING_SIDE = 1024;
 
 const tellsNoSize = ({ width, height }: { readonly width: number; readonly height: number }): boolean =>
   (width === 300 && height <= 150) || (height === 150 && width <= 300);
 
-/** At the size of the source image. */
+/** Exports the icon at the size of the source image. */
 export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
   const editor = useEditorStore.getState();
   const image = getCurrentImage(editor);
@@ -144,11 +144,11 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
 
 interface ChosenFile {
   readonly file: Blob | Uint8Array<ArrayBuffer>;
-  /** Browsers don't tell where a file lies. */
+  /** Null without a host, as browsers don't reveal the path. */
   readonly path: string | null;
 }
 
-/** Null when the user canceled. */
+/** Resolves to null when the user cancels. */
 async function chooseFile(bridge: DesktopBridge | null): Promise<ChosenFile | null> {
   if (!bridge) {
     const file = await openFilePicker();
@@ -168,7 +168,7 @@ async function importImage(bridge: DesktopBridge | null, image: ImageBytes, file
   return { id, assetUrl, displayName: null };
 }
 
-/** The file is what counts: without the record only the list of projects lacks it. */
+/** Only logs errors, as the file itself is complete, and is merely missing from the list of projects. */
 async function recordProject(
   bridge: DesktopBridge | null,
   record: (projects: DesktopBridge['projects']) => Promise<unknown>,

@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-/** How many files the editor is opening or saving: with a large picture, that takes a moment. */
+/** The number of files being opened or saved, which takes a moment with large images. */
 export const useFileWork = create<{ readonly running: number }>(() => ({ running: 0 }));
 
 export async function showFileWork(work: Promise<void>): Promise<void> {

@@ -55,7 +55,7 @@ test.each([
   expect([host.calls('files.saveBinary').length, editor().hasUnsavedChanges]).toEqual([1, !isSaved]);
 });
 
-test('a dialog above the editor is saved first, and the user stays when that fails', async () => {
+test('a dialog above the editor is saved first, and the window stays open when that fails', async () => {
   const { host, screen, answered } = await ask();
   const isSaved = vi.fn(async () => false);
   await renderHook(() => useUnsavedWork(true, isSaved));

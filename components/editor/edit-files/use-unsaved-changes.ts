@@ -3,10 +3,10 @@ import { holdsUnsavedWork, useEditorStore } from '@/stores/editor';
 import { useUnsavedWork } from '@/stores/unsaved-work';
 import { useEditFiles } from './use-edit-files';
 
-/** Marks the editor's work as unsaved when it changes, and has the page ask before it goes away with it. */
+/** Marks the editor's work as unsaved when it changes, and makes the page ask before that work is lost. */
 export function useUnsavedChanges(): void {
   useEffect(
-    // At once, not after drawing: whoever opens a file takes the mark away in the same breath.
+    // The mark must be set before the next render, as opening a file removes it right after its changes.
     () =>
       useEditorStore.subscribe((editor, before) => {
         const hasChanged =

@@ -1,4 +1,4 @@
-// Edit files in pages without a host: by the browser's own dialogs.
+// Edit files in pages without a host, which use the browser's own dialogs.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { getUploadedImages } from '@/client/page-db/materials-db';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
@@ -12,7 +12,7 @@ import { exportEditAsPng, openEditFile, saveEditFile } from './edit-files';
 const editor = useEditorStore.getState;
 const texts = { ...en.iconGenerator.preview.fileMenu, tooMany: { layers: 'Too many', stops: 'Too many' } };
 const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
-/** Where the user saves: a folder of this page alone. */
+/** The files that the user saves, in the page's private file system. */
 let saved: FileSystemFileHandle[];
 
 beforeEach(async () => {
@@ -30,7 +30,7 @@ beforeEach(async () => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-test('what was saved opens again, with its image', async () => {
+test('a saved file opens again, with its image', async () => {
   editor().setUploadedImages([{ id: 'old', file: null, preview: PICTURE, displayName: 'Fox' }]);
   editor().setProcessingOptions({ ...createDefaultProcessingOptions(), iconScale: 70 });
   editor().setHasUnsavedChanges(true);
@@ -60,7 +60,7 @@ test('what was saved opens again, with its image', async () => {
   });
 });
 
-test('whoever cancels keeps all', async () => {
+test('a cancelled dialog changes nothing', async () => {
   editor().setUploadedImages([{ id: 'old', file: null, preview: PICTURE, displayName: 'Fox' }]);
   editor().setHasUnsavedChanges(true);
   vi.spyOn(window, 'showSaveFilePicker').mockRejectedValue(new DOMException('No', 'AbortError'));

@@ -21,7 +21,7 @@ function Wired(props: Partial<ExportOptionsProps>) {
   );
 }
 
-test('scales and formats are kept in the order of the choice, and never all switched off', async () => {
+test('scales and formats keep the order in which they were chosen, and the last one stays on', async () => {
   const screen = await render(<Wired />, { wrapper: TestLanguage });
   const press = (name: string) => screen.getByRole('button', { name, exact: true }).click();
   await press('1x');
@@ -44,7 +44,7 @@ test('scales and formats are kept in the order of the choice, and never all swit
   expect(editor().hasUnsavedChanges).toBe(true);
 });
 
-test('the options come with the first platform and go with the last', async () => {
+test('the options are only shown while a platform is selected', async () => {
   const screen = await render(<Wired isOpen={false} />, { wrapper: TestLanguage });
   const title = screen.getByText('Export Options');
   await expect.element(title).not.toBeInTheDocument();

@@ -27,7 +27,7 @@ import { isValidAppName } from './use-react-native-app-name';
 export interface ExportOptionsProps {
   readonly processingOptions: ProcessingOptions;
   readonly onProcessingOptionsChange: (options: ProcessingOptions) => void;
-  /** There is a platform to export for. */
+  /** Set while a platform is selected. */
   readonly isOpen: boolean;
   readonly onOpenSizeSelector?: () => void;
   readonly showReactNativeIosAppName?: boolean;
@@ -100,7 +100,7 @@ interface ScaleRowProps {
   readonly onChange: (scales: readonly ExportScale[]) => void;
 }
 
-/** The last scale stays on, as does the last format. */
+/** The last scale can't be switched off, nor can the last format. */
 function ScaleRow({ scales, onChange }: ScaleRowProps) {
   const { scaleHint } = useLabelTexts();
   const t = useLanguage().t.iconGenerator.exportOptions;
@@ -190,7 +190,6 @@ function AppNameRow({ name, onEdit }: AppNameRowProps) {
   );
 }
 
-/** A label that explains itself under the pointer. */
 function Hinted({ hint, children }: { readonly hint: string; readonly children: ReactNode }) {
   return (
     <Tooltip content={hint}>

@@ -20,7 +20,7 @@ export interface ReactNativeAppNameDialogProps {
   readonly onAppNameChange: (name: string) => void;
   readonly onConfirm: () => void;
   readonly isValid: boolean;
-  /** An export waits for the name: it can't be left empty then. */
+  /** Set when an export needs the name, which then can't be left empty. */
   readonly pendingExport?: boolean;
 }
 

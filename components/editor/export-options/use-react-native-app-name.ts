@@ -1,4 +1,4 @@
-/** The name of the user's React Native app: its iOS folder, into which the icons go, is called so. */
+/** The name of the user's React Native app. The iOS folder for the icons has the same name. */
 import { useEffect, useState } from 'react';
 import { type ExportPathOptions, isSingleFolderName } from '@/lib/generator/preset-support/export-metadata';
 import { getUserPreference, setUserPreference, USER_PREFERENCE_NAMES } from '@/lib/preferences/user-preferences';
@@ -12,7 +12,7 @@ export function isValidAppName(name: string): boolean {
   return name.trim() !== '' && isSingleFolderName(name);
 }
 
-/** Other platforms are exported whatever the name is. */
+/** Leaves out an invalid name, so that other platforms can still be exported. */
 export function toPathOptions(appName: string): ExportPathOptions {
   return isValidAppName(appName) ? { reactNativeIosAppName: appName.trim() } : {};
 }
@@ -20,7 +20,7 @@ export function toPathOptions(appName: string): ExportPathOptions {
 export interface ReactNativeAppName {
   readonly storedName: string;
   readonly persistAppName: (name: string) => void;
-  /** With a pending export, confirming the name starts it. */
+  /** With `pendingExport`, confirming the name starts the export. */
   readonly openAppNameDialog: (pendingExport: boolean) => void;
   readonly dialogProps: ReactNativeAppNameDialogProps;
 }
@@ -58,7 +58,7 @@ export function useReactNativeAppName(runExport: (options: ExportPathOptions) =>
 
   const persistAppName = (name: string) => {
     setStoredName(name.trim());
-    // The account gets its copy behind the user's back: nobody waits for it.
+    // The account's copy is saved in the background.
     setUserPreference(PREFERENCE, name.trim(), isSignedIn);
   };
 

@@ -1,4 +1,4 @@
-/** The export of pages without a host: one archive among the browser's downloads. */
+/** The export in pages without a host, which downloads one archive. */
 
 import { type IconPackFile, type PlacedIconPack, placePackFiles, zipIconPack } from '@/lib/generator/pack';
 import { downloadFile } from '@/lib/generator/project-file/pickers';
@@ -21,8 +21,8 @@ export async function downloadIconPack(
 }
 
 /**
- * For the site around the editor. It counts the exports of those whom its tool pages have sent, where they allow it. By
- * itself, this goes nowhere.
+ * Dispatched for the site around the editor, which counts the exports of users from its tool pages, if they allow it.
+ * The event itself sends nothing.
  */
 export const EXPORT_SUCCESS_EVENT = 'glimbra:export-success';
 

@@ -1,12 +1,12 @@
-/** The small picture by which the user finds an export again in the history. */
+/** The thumbnail by which users recognise an export in the history. */
 import type { IconPackFile } from '@/lib/generator/pack';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 
 const EDGES = [192, 160, 128, 96, 64];
-/** Characters of the data URL: each history record carries one. */
+/** The limit for the data URL in characters, as each history record contains one. */
 const MAX_LENGTH = 49_152;
 
-/** The largest icon; bundles and the files that come with the icons don't count. */
+/** Returns the largest icon, without bundles and the files that accompany the icons. */
 export function chooseHistoryPreview(files: Iterable<IconPackFile>): Blob | null {
   let largest: Blob | null = null;
   let largestMeasure = -1;
@@ -20,7 +20,7 @@ export function chooseHistoryPreview(files: Iterable<IconPackFile>): Blob | null
   return largest;
 }
 
-/** Sizes stand in most icons' names. */
+/** Most file names contain the icon's size. */
 function measureFile(path: string, blob: Blob): number {
   const [, width, height] = /(\d+)x(\d+)/.exec(path) ?? [];
   return width && height ? Number(width) * Number(height) : blob.size;

@@ -1,4 +1,4 @@
-/** Exports that pages without a host remember themselves. */
+/** The history of exports in pages without a host. */
 
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { loadImage } from '@/client/materials/fetch-image';
@@ -14,15 +14,13 @@ export interface ExportRecord {
   /** A data URL. */
   readonly previewImage: string | null;
   readonly snapshot: DesktopEditorSnapshot;
-  /** Of all scales and formats, also those that the choice of sizes left out. */
+  /** Counts all scales and formats, including sizes that the user has deselected. */
   readonly iconCount: number;
 }
 
 type NewEntry = Omit<HistoryGenerationRecord, 'id' | 'storageUserId'>;
 
-/**
- * The same export made again only moves up. False when the page can't remember any: then it has exported all the same.
- */
+/** Adds an export to the history, or moves up an identical one. False when the page can't store the history. */
 export async function rememberInPage(record: ExportRecord, exportId: string, userId: string | null): Promise<boolean> {
   try {
     const entry = await describeExport(record, exportId);
@@ -63,7 +61,7 @@ async function describeExport(
   };
 }
 
-/** Addresses of the page's own memory end with the page. */
+/** Blob URLs become invalid when the page is closed. */
 const toLastingAddress = async (url: string) => (url.startsWith('blob:') ? readAsDataUrl(await loadImage(url)) : url);
 
 const toSettingsKey = ({ selectedPresets, selectedSizes, customSizes, processingOptions }: NewEntry) =>

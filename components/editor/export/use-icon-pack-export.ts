@@ -5,7 +5,7 @@ import { useEditorStore } from '@/stores/editor';
 import { isValidAppName, toPathOptions, useReactNativeAppName } from '../export-options/use-react-native-app-name';
 import { exportIconPack } from './export-icon-pack';
 
-/** What the Export button does, and the app name for which it may have to ask first. */
+/** The action of the Export button, and the app name that it may have to ask for first. */
 export function useIconPackExport(presets: readonly PlatformPreset[]) {
   const { t } = useLanguage();
   const texts = { ...t.iconGenerator.generate, ...useExportTexts(), platformNames: t.iconGenerator.platformSelector };

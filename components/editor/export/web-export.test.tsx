@@ -73,7 +73,7 @@ test('one archive is downloaded, and the export is remembered', async () => {
   expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
 });
 
-test('the same export again moves up; with another style it is another one', async () => {
+test('repeating an export moves its entry up, and another style creates a new entry', async () => {
   await startExport();
   const [first] = await getHistoryEntries();
   await startExport();
@@ -85,7 +85,7 @@ test('the same export again moves up; with another style it is another one', asy
   expect(await getHistoryEntries()).toHaveLength(2);
 });
 
-test('an export goes to nobody else’s history', async () => {
+test('an export is never added to another user’s history', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   const saved = Promise.withResolvers<void>();
   vi.mocked(HTMLAnchorElement.prototype.click).mockImplementation(() => {
@@ -97,14 +97,14 @@ test('an export goes to nobody else’s history', async () => {
   expect([await getHistoryEntries(1, 'ada'), await getHistoryEntries(1, 'bob')]).toEqual([[], []]);
 });
 
-test('an image of the page’s own memory is remembered with its bytes', async () => {
+test('an image with a blob URL is stored with its data', async () => {
   const address = URL.createObjectURL(await (await fetch(SOURCE)).blob());
   editor().setUploadedImages([{ id: 'ai_1', file: null, preview: address }]);
   await startExport();
   expect(await getHistoryEntries()).toMatchObject([{ imagePreview: SOURCE }]);
 });
 
-test('who can’t remember has exported all the same', async () => {
+test('an export succeeds even if the page can’t store the history', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('No storage in private windows', 'SecurityError');
@@ -114,7 +114,7 @@ test('who can’t remember has exported all the same', async () => {
   expect(editor().error).toBeNull();
 });
 
-test('the cloud remembers the exports of images that it has', async () => {
+test('the cloud stores the exports of images that it has', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   editor().setCurrentSourceImageId('up_1');
   const sent: unknown[] = [];

@@ -9,7 +9,7 @@ interface ActiveStopProps {
   stops: Stops;
   selected: GradientStop | undefined;
   onChange: (fields: Partial<GradientStop>) => void;
-  /** Absent while the gradient needs every stop it has. */
+  /** Undefined while the gradient has only the minimum of stops. */
   onRemove?: () => void;
 }
 

@@ -13,15 +13,15 @@ interface StopBarProps extends Pick<GradientAreaProps, 'type' | 'stops'> {
   onChange: (stops: Stops) => void;
   selectedId: string | undefined;
   onSelect: (id: string) => void;
-  /** A drag of the stop begins; `onSelect` follows when it ends, so that nothing scrolls under the pointer. */
+  /** Called when a drag starts. `onSelect` is only called when it ends, so that nothing scrolls under the pointer. */
   onDrag: (id: string) => void;
 }
 
 const THRESHOLD = 3;
-/** Clicks this soon after a drag belong to it. */
+/** In milliseconds. A click this soon after a drag belongs to the drag. */
 const AFTER_DRAG = 100;
 
-/** The stops from left to right: a click on the bar adds one, its handle moves one. */
+/** The stops from left to right. A click on the bar adds a stop, and dragging a handle moves one. */
 export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }: StopBarProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor.gradient;
   const bar = useRef<HTMLButtonElement>(null);
@@ -37,7 +37,7 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
   });
 
   const add = (event: MouseEvent<HTMLElement>) => {
-    if (justDragged.current || event.detail > 1) return; // a double click adds one
+    if (justDragged.current || event.detail > 1) return; // a double click adds only one stop
     const { left, width } = event.currentTarget.getBoundingClientRect();
     const isByKey = event.detail === 0;
     const stop = createStopAt(stops, isByKey ? findWidestGap(stops) : readPercent(event.clientX, left, width));

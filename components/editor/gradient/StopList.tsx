@@ -13,7 +13,7 @@ interface StopListProps {
   stops: Stops;
   selectedId: string | undefined;
   onSelect: (id: string) => void;
-  /** Absent while the gradient needs every stop it has. */
+  /** Undefined while the gradient has only the minimum of stops. */
   onRemove?: (id: string) => void;
 }
 

@@ -10,7 +10,7 @@ test.each([
   [95, [stop('left', 10), stop('right', 90)], '#000000FF'],
   [50, [stop('left', 0), stop('middle', 50), stop('right', 100)], 'middle'],
   [50, [stop('only', 50)], '#000000FF'],
-])('a stop added at %i takes the colour next to it', (position, stops, color) => {
+])('a stop at %i gets the colour of the nearer neighbour, or black outside', (position, stops, color) => {
   expect(createStopAt(stops, position)).toMatchObject({ color, position });
 });
 
@@ -33,6 +33,6 @@ test.each([
   expect(readAngle(dx, dy)).toBe(angle);
 });
 
-test('percentages end at the edges', () => {
+test('percentages are clamped at the edges', () => {
   expect([-20, 100, 150, 199, 500].map((point) => readPercent(point, 100, 100))).toEqual([0, 0, 50, 99, 100]);
 });

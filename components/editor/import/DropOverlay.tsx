@@ -1,7 +1,6 @@
 import { Upload } from 'lucide-react';
 import { useLanguage } from '@/i18n';
 
-/** Says that the window takes the files that are dragged over it. */
 export function DropOverlay() {
   const { dragAndDrop } = useLanguage().t.iconGenerator.uploadZone;
   return (

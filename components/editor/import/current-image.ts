@@ -1,4 +1,4 @@
-/** Puts other images into the editor. All fields change at once, so that they are one step of the undo history. */
+/** Replaces the editor's images. All fields change at once, so that they form one step in the undo history. */
 
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { touchMaterialLastUsed } from '@/client/materials/touch-material';
@@ -14,7 +14,7 @@ interface ImageIds {
   readonly aiId?: string | null;
 }
 
-/** The first image becomes the current one. What went wrong with another one is no longer said. */
+/** Makes the first image the current one, and clears the error of an earlier image. */
 export function showImages(images: readonly EditorImageEntry[], { sourceId = null, aiId = null }: ImageIds): void {
   const editor = useEditorStore.getState();
   editor.setError(null);
@@ -26,8 +26,8 @@ export function showImages(images: readonly EditorImageEntry[], { sourceId = nul
 }
 
 /**
- * Images that the user has brought in or chosen. The style stays, and with it the mark of unsaved changes; only platforms
- * that were chosen before the first image are no work to ask about.
+ * Shows images that the user has imported or chosen. The style is kept, and with it the mark of unsaved changes.
+ * Platforms that were selected before the first image don't count as unsaved work.
  */
 export function showChosenImages(images: readonly EditorImageEntry[], ids: ImageIds): void {
   const { uploadedImages: before, processingOptions } = useEditorStore.getState();
@@ -42,7 +42,7 @@ export function toMaterialEntry(
   return { id, file: null, preview: assetUrl, sourceUrl: assetUrl, displayName: displayName || fallbackName };
 }
 
-/** An image of which only the address is known. */
+/** Creates an entry for an image of which only the URL is known. */
 export function toAddressEntry(
   url: string,
   displayName: string | undefined,
@@ -62,10 +62,10 @@ export function selectEditorMaterial(
   const entry = toAddressEntry(url, displayName || `material-${id}`);
   showChosenImages([entry], CLOUD_KINDS[kind].isGenerated ? { aiId: id } : { sourceId: id });
   if (isDesktopRuntime()) triggerRecentMaterialsUpdate();
-  else touchMaterialLastUsed(id, kind); // which moves it to the front there
+  else touchMaterialLastUsed(id, kind); // also moves the image to the front of the list
 }
 
-/** Shows what was put together of the parts that the segment dialog cut out. */
+/** Shows the image that was composed from layers in the segment dialog. */
 export function showSegmentedImage(url: string, id: string, displayName?: string | null): void {
   showImages([toAddressEntry(url, displayName || undefined)], { aiId: id });
 }

@@ -11,12 +11,12 @@ import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
 interface GeneratedImage {
   readonly url: string;
   readonly bytes: Blob | null;
-  /** Its cloud id, or that of the material in which this device keeps it. */
+  /** The cloud id, or the id of the material on this device. */
   readonly id: string;
   readonly name: string | undefined;
 }
 
-/** Puts an AI result into the editor, unless the user has gone on to another image before it came. */
+/** Shows an AI result in the editor, unless the user has chosen another image meanwhile. */
 export async function handleGeneratedImage(
   url: string,
   bytes: Blob | null,
@@ -44,7 +44,7 @@ function showFromAddress(image: GeneratedImage): void {
   showImages([toAddressEntry(url, name, file)], { aiId: id });
 }
 
-/** The copy on this device. It is there at once, and without a connection. */
+/** Finds the copy on this device, which is available at once, and offline. */
 async function findStoredImage({ url, id }: GeneratedImage): Promise<DesktopMaterial | null> {
   const storedId = getAddressedMaterialId(url) ?? (isDesktopMaterialId(id) ? id : null);
   if (!storedId) return (await getDesktopBridge()?.sync.getMaterialByRemoteId(id)) ?? null;

@@ -7,13 +7,13 @@ import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toMaterialEntry } from './current-image';
 
-/** Puts a copy in the place of an image, wherever the editor remembers it. */
+/** Replaces an image with a copy, in the editor and in its undo history. */
 export type ImageReplacer = (image: EditorImageEntry, copy: EditorImageEntry) => void;
 
 /**
- * What a guest brought in belongs to the guest. Who signs in with it in the editor gets copies, or neither the service
- * nor the history would find it. An image that only an undo brings back is copied then, and one whose page ended before
- * it was copied, on the next.
+ * Copies a guest's images into the account of a user who signs in while the editor shows them, as neither the service
+ * nor the history would find them otherwise. Images that return through an undo are copied then, and those whose page
+ * was closed too early are copied by the next page.
  */
 export function useImagesOfGuest(userId: string | null, replaceImage: ImageReplacer): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
@@ -33,7 +33,7 @@ export function useImagesOfGuest(userId: string | null, replaceImage: ImageRepla
   }, [userId, images, copying, replaceImage]);
 }
 
-/** Null for an image that the user has, and for one that the guest has no more. */
+/** Resolves to null when the user already has the image, or when the guest no longer has it. */
 async function copyForeignImage(image: EditorImageEntry, id: string, userId: string): Promise<EditorImageEntry | null> {
   const materials = getDesktopBridge()?.materials;
   if (!materials || (await findMaterial(id))) return null;

@@ -9,20 +9,20 @@ import { extensionOfMimeType } from '@/lib/utils/image/image-format';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 
 /**
- * Without a host, an image may lie in this page only: a guest's, above all. As soon as somebody is signed in with it in
- * the editor, it goes into their account, or neither tools nor other devices would find it, nor its exports.
+ * For pages without a host: uploads the editor's images to the account once a user is signed in. A guest's images are
+ * stored in this page only, where neither tools nor other devices would find them or their exports.
  */
 export function usePageImagesInAccount(userId: string | null): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
   const currentIndex = useEditorStore(({ currentImageIndex }) => currentImageIndex);
   const sourceId = useEditorStore(({ currentSourceImageId }) => currentSourceImageId);
   const isAllowed = useCanSyncToCloud();
-  /** One that the account refuses is sent again only when it comes into the editor again. */
+  /** An image that the account rejects is only sent again when it returns to the editor. */
   const [sent] = useState(() => new Set<string>());
 
   useEffect(() => {
     if (isDesktopRuntime()) return;
-    // From the strip or the library, an image comes under another id than it has there.
+    // An image from the strip or the library has another id there than in the editor.
     const ids = images.map(({ id }, index) => (index === currentIndex && sourceId ? sourceId : id));
     const keys = ids.map((id) => `${userId} ${id}`);
     for (const key of sent) if (!keys.includes(key)) sent.delete(key);
@@ -31,7 +31,7 @@ export function usePageImagesInAccount(userId: string | null): void {
       const [id = '', key = ''] = [ids[index], keys[index]];
       if (!isLocalImageId(id) || sent.has(key)) continue;
       sent.add(key);
-      // Once the user allows it, it follows.
+      // The image is sent once the user allows it.
       const onForbidden = () => void sent.delete(key);
       sendToAccount(image, id, onForbidden).catch((error) =>
         console.error('Failed to take the images into the account:', error),
@@ -40,7 +40,7 @@ export function usePageImagesInAccount(userId: string | null): void {
   }, [userId, images, currentIndex, sourceId, isAllowed, sent]);
 }
 
-/** The editor hears of it as the import tells it to all. */
+/** The import announces the stored image, which then replaces the one in the editor. */
 async function sendToAccount(
   { preview, displayName }: EditorImageEntry,
   id: string,
@@ -48,8 +48,8 @@ async function sendToAccount(
 ): Promise<void> {
   const account = captureAccount();
   const { isImageWaiting } = await import('@/client/page-db/materials-db');
-  if (await isImageWaiting(id, account.userId).catch(() => false)) return; // Whoever brought it in was signed in.
-  // Without an answer, what is known here counts, and the import lets it wait.
+  if (await isImageWaiting(id, account.userId).catch(() => false)) return; // the import has already queued the upload
+  // Without a response, the setting stored on this device applies, and the import queues the upload.
   await askCloudSyncAllowed(account.expectedNamespace).catch(() => undefined);
   if (!account.isCurrent()) return;
   if (!canSyncToCloud()) return onForbidden();

@@ -5,7 +5,7 @@ import { useEditorStore } from '@/stores/editor';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
 import { showImages, toAddressEntry } from './current-image';
 
-/** Puts the editor back to where it was at an earlier export. Without the image nothing changes. */
+/** Restores the editor to its state at an earlier export. Changes nothing when the image can't be loaded. */
 export async function restoreHistoryEntry(record: HistoryGenerationRecord): Promise<void> {
   const { imagePreview, imageName, sourceImageId, aiGeneratedImageId } = record;
   const editor = useEditorStore.getState();

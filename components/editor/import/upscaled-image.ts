@@ -5,12 +5,12 @@ import { selectEditorMaterial } from './current-image';
 
 type UpscaledImage = Pick<UpscaleDialogTarget, 'imageUrl' | 'imageId' | 'sourceType' | 'displayName'>;
 
-/** The larger version that stands in the editor, and of what. Another one of the same image may take its place. */
+/** The upscaled image shown last, and its original. A further upscale of that original may replace it. */
 let lastShown: { readonly originalUrl: string | null; readonly id: string } | null = null;
 
-/** Puts the larger version of an image into the editor, unless the user has gone on to another image meanwhile. */
+/** Shows an upscaled image in the editor, unless the user has switched to another image in the meantime. */
 export async function showUpscaledImage(original: UpscaledImage, url: string, id: string): Promise<void> {
-  // The copy on this device is there without a connection, too.
+  // The local copy also works offline.
   const copy = await findCopy(id);
   if (isCurrent(original) || isShownLarger(original) || (await isCloudCopyOfCurrent(original))) {
     selectEditorMaterial(copy?.assetUrl ?? url, id, 'ai', original.displayName);
@@ -32,7 +32,7 @@ function isCurrent({ imageUrl, imageId, sourceType }: UpscaledImage): boolean {
   return (imageId !== null && imageId === currentId) || (imageUrl !== null && imageUrl === currentSourceImageUrl);
 }
 
-/** The service worked with the cloud copy of a material that the editor knows by its local id. */
+/** The service may have upscaled the cloud copy of a material that the editor has under its local id. */
 async function isCloudCopyOfCurrent({ imageId }: UpscaledImage): Promise<boolean> {
   if (!imageId) return false;
   const material = await findCopy(imageId);

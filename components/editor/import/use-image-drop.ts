@@ -3,14 +3,14 @@ import { carriesFiles, getDraggedFiles, markOwnDrag } from '@/lib/utils/dragged-
 import { isEditableText } from '../editable-text';
 import { useImageImport } from './use-image-import';
 
-/** The page hears `dragover` again at once when the pointer has only gone on to another element. */
+/** `dragleave` also fires between two elements, but then a `dragover` follows at once and restarts the timer. */
 const AFTER_LEAVE_MS = 150;
-/** Files that went away unheard, from over a dialog that has just closed. A pointer at rest may be silent for long. */
+/** A drag over a closing dialog ends without `dragleave`. Long, as a pointer at rest may send no events. */
 const AFTER_SILENCE_MS = 2000;
 
 /**
- * Imports images that are dropped anywhere on the window, and tells while files are dragged over it. When it isn't
- * active it still keeps the page engine from opening a dropped file in place of the application.
+ * Imports images that are dropped anywhere on the window, and returns whether files are being dragged over it. When
+ * inactive, it still keeps Chromium from opening a dropped file in place of the application.
  */
 export function useImageDrop(isActive: boolean): boolean {
   const [isDragging, setIsDragging] = useState(false);
@@ -22,8 +22,8 @@ export function useImageDrop(isActive: boolean): boolean {
     hiding.current = setTimeout(setIsDragging, milliseconds, false);
   };
   const move = useEffectEvent((event: DragEvent) => {
-    // The element that the pointer has just reached answers for the drop until the pointer moves on. Where a dialog has
-    // closed under the files, it never does.
+    // `dragenter` has to be cancelled, too: it decides whether a drop is accepted until the next `dragover`, which may
+    // never arrive after a dialog has closed under the files.
     keepPage(event);
     if (!carriesFiles(event.dataTransfer)) return;
     setIsDragging(true);
@@ -33,7 +33,7 @@ export function useImageDrop(isActive: boolean): boolean {
   const drop = useEffectEvent((event: DragEvent) => {
     clearTimeout(hiding.current);
     setIsDragging(false);
-    // A drop area of its own, such as the strip of recent materials, has taken the files.
+    // Another drop area, such as the strip of recent materials, has already taken the files.
     if (event.defaultPrevented) return;
     keepPage(event);
     const images = getDraggedFiles(event.dataTransfer);
@@ -41,10 +41,10 @@ export function useImageDrop(isActive: boolean): boolean {
   });
 
   useEffect(() => {
-    // Not on the window: there the shell turns away files that nobody has taken.
+    // Listens on the document, as the shell rejects unhandled files on the window.
     const listeners = new AbortController();
     const { signal } = listeners;
-    // What leaves the page under the files, as a closing dialog does, still gets them, and the document never hears.
+    // An element removed during the drag, such as a closing dialog, still gets the drop, but the document doesn't.
     const dropOnRemoved = (event: Event) => {
       if (event instanceof DragEvent && event.target instanceof Node && !event.target.isConnected) drop(event);
     };
@@ -69,7 +69,7 @@ export function useImageDrop(isActive: boolean): boolean {
   return isActive && isDragging;
 }
 
-/** Text that is dragged into a text field is left to the field. */
+/** Prevents the browser's default action, except for text that is dragged into a text field. */
 function keepPage(event: DragEvent): void {
   if (carriesFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
 }

@@ -3,7 +3,7 @@ import { detectImageFormat } from '@/lib/utils/image/image-format';
 import { isEditableText } from '../editable-text';
 import { useImageImport } from './use-image-import';
 
-/** Imports images that are pasted while no text is being written, and drawings always. */
+/** Imports pasted images, except while a text field has the focus. SVG code is always imported as a drawing. */
 export function useImagePaste(isActive: boolean): void {
   const { importFiles } = useImageImport();
   const take = useEffectEvent(importFiles);
@@ -22,8 +22,8 @@ export function useImagePaste(isActive: boolean): void {
 }
 
 function readPastedImages(data: DataTransfer | null): File[] {
-  // Drawing programs copy a drawing as text, and beside it as a picture of the same size: 24 pixels, for an icon. Who
-  // comes back from one finds the cursor where it was, and no field has a use for that text.
+  // Drawing programs copy a drawing as SVG code, along with a picture of the same size: 24 pixels for an icon. The code
+  // is used even if a text field still has the focus, as no field has a use for it.
   const drawing = readDrawing(data?.getData('text/plain') ?? '');
   if (drawing) return [new File([drawing], `pasted-image-${Date.now()}.svg`, { type: 'image/svg+xml' })];
   if (isEditableText(document.activeElement)) return [];
@@ -36,6 +36,6 @@ function readPastedImages(data: DataTransfer | null): File[] {
 
 function readDrawing(text: string): string | null {
   if (detectImageFormat(new TextEncoder().encode(text)) !== 'svg') return null;
-  // In a web page's code, a drawing does without what makes a file of it.
+  // SVG code from a web page may lack the namespace that a file needs.
   return text.replace(/<svg(?=[\s/>])(?![^>]*\sxmlns=)/i, '<svg xmlns="http://www.w3.org/2000/svg"');
 }

@@ -10,7 +10,7 @@ const MOVE_MS = 400;
 
 const getWindowSize = () => ({ width: window.innerWidth, height: window.innerHeight });
 
-/** Dims the editor but for the part that is explained, and shows the step's card beside it. */
+/** Dims the editor except for the part being explained, and shows the step's card beside it. */
 export function TutorialOverlay() {
   const { currentStep } = useTutorial();
   return currentStep && createPortal(<Spotlight step={currentStep} />, document.body);
@@ -57,7 +57,7 @@ function Spotlight({ step }: { readonly step: TutorialStep }) {
   );
 }
 
-/** Glides from step to step, and stays with its target when the page scrolls or the window changes. */
+/** Moves the highlight from step to step, and keeps it on its target when the page scrolls or the window resizes. */
 function useHole(step: TutorialStep) {
   const { getTargetRect } = useTutorial();
   const [hole, setHole] = useState<Box | null>(null);

@@ -15,7 +15,7 @@ const RESTART_DELAY_MS = 50;
 
 export interface TutorialState {
   readonly isActive: boolean;
-  /** In `TUTORIAL_STEPS`. */
+  /** Index into `TUTORIAL_STEPS`. */
   readonly currentStepIndex: number;
   readonly completedVersion: number | null;
   readonly hasSkipped: boolean;
@@ -24,13 +24,13 @@ export interface TutorialState {
 export interface TutorialContextValue {
   readonly state: TutorialState;
   readonly currentStep: TutorialStep | null;
-  /** Of the steps that were available at the start. */
+  /** The number of steps that were available when the tutorial started. */
   readonly totalSteps: number;
-  /** From 1. */
+  /** Starts at 1. */
   readonly visualStepNumber: number;
-  /** Starts whether or not the user knows the tutorial. */
+  /** Starts the tutorial even if the user has already completed it. */
   readonly startTutorial: () => void;
-  /** After the last step the tutorial is completed. */
+  /** Completes the tutorial after the last step. */
   readonly nextStep: () => void;
   readonly prevStep: () => void;
   readonly skipTutorial: () => void;
@@ -57,7 +57,7 @@ function markCompleted(): void {
 
 const COMPLETED = { isActive: false, completedVersion: TUTORIAL_VERSION } as const;
 
-/** Leads the user through the editor inside of it. */
+/** Runs the tutorial for the editor in `children`. */
 export function TutorialProvider({ children }: { readonly children: ReactNode }) {
   const [state, setState] = useState<TutorialState>(() => ({
     isActive: false,
@@ -129,7 +129,7 @@ export function TutorialProvider({ children }: { readonly children: ReactNode })
   return <TutorialContext value={value}>{children}</TutorialContext>;
 }
 
-/** Who has completed the tutorial on another device knows it here, too. Asked once for each sign-in. */
+/** Adopts a completion from another device, which is requested once per sign-in. */
 function useCloudCompletion(change: (fields: Partial<TutorialState>) => void): void {
   const isLoading = useIsSessionLoading();
   const isSignedInNow = useIsSignedIn();
@@ -140,7 +140,7 @@ function useCloudCompletion(change: (fields: Partial<TutorialState>) => void): v
     wasSignedIn.current = isSignedInNow;
     if (!isSignedInNow) return;
     const userId = getSessionUserId();
-    // Asked only once: the answer counts even if this effect has started anew meanwhile.
+    // Requested only once, so the response counts even if this effect has run again in the meantime.
     void readCloudCompletedVersion().then((completedVersion) => {
       if (completedVersion === null || getSessionUserId() !== userId) return;
       change({ completedVersion });

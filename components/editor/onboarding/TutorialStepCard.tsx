@@ -56,13 +56,13 @@ export function TutorialStepCard({ step, place, isMoving }: TutorialStepCardProp
   );
 }
 
-/** Not its first button, which would end the tutorial. */
+/** Focuses the card itself, as its first button would end the tutorial. */
 function focusCard(event: Event): void {
   event.preventDefault();
   if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus({ preventScroll: true });
 }
 
-/** The text at a path of the dictionary, or the path where there is none. */
+/** Returns the text at a dictionary path, or the path itself if there is no text. */
 function lookUp(dictionary: UiDictionary, path: string): string {
   const found = path.split('.').reduce<unknown>((part, key) => (isRecord(part) ? part[key] : undefined), dictionary);
   return typeof found === 'string' ? found : path;

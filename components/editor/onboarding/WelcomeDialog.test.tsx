@@ -26,7 +26,7 @@ async function goToLastStep() {
   await button('Continue').click();
 }
 
-test('the tour goes on and back, can only be left at its end, and starts anew the next time', async () => {
+test('the tour moves forwards and back, closes only at its end, and restarts the next time', async () => {
   installFakeBridge();
   const tour = (open: boolean) => (
     <>
@@ -59,7 +59,7 @@ test('the tour goes on and back, can only be left at its end, and starts anew th
   await expect.element(page.getByText('Welcome to Glimbra')).toBeVisible();
 });
 
-test('on the web site it ends with an account, or without one', async () => {
+test('on the web site, the tour ends with a sign-up or as a guest', async () => {
   await render(dialog(true, true), { wrapper: TestLanguage });
   await goToLastStep();
   await button('No invitation code, explore as guest').click();

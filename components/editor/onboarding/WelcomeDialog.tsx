@@ -18,14 +18,14 @@ import { getWelcomeSteps, type WelcomeStep } from './welcome-steps';
 export interface WelcomeDialogProps {
   readonly open: boolean;
   readonly onOpenChange: (open: boolean) => void;
-  /** Starts to sign up. Only the web site asks for it here. */
+  /** Starts the sign-up. Called on the web site only. */
   readonly onLogin: () => void;
   readonly requireInvitation?: boolean;
 }
 
 const keepOpen = (event: Event) => event.preventDefault();
 
-/** Shows a newcomer around in four steps. It closes by its own buttons only. */
+/** Introduces new users to the application in four steps. Closes only by its own buttons. */
 export function WelcomeDialog({ open, onOpenChange, ...props }: WelcomeDialogProps) {
   const isCompact = useIsCompactHeight();
   const [index, setIndex] = useState(0);

@@ -15,7 +15,7 @@ export interface WindowSize {
 export const CARD_SIZE = { width: 320, height: 180 } as const;
 const GAP = 16;
 
-/** Beside the lit part, and whole inside the window where that is large enough. */
+/** Places the card beside the highlighted area, and entirely inside the window if that is large enough. */
 export function placeCard(position: TutorialPosition, hole: Box, window: WindowSize): { left: number; top: number } {
   const { left, top } = placeBeside(position, hole);
   return {
@@ -41,7 +41,7 @@ function placeBeside(position: TutorialPosition, { x, y, width, height }: Box) {
 /** Room for the frame's glow at the window's edges. */
 const EDGE = 4;
 
-/** The lit part around a target, as far as the window reaches; without one, a place in the middle of the window. */
+/** Returns the area to highlight, clipped to the window. Without a target, it is in the window's centre. */
 export function measureHole(target: Box | null, padding: number, window: WindowSize): Box {
   if (!target) return { x: window.width / 2 - 100, y: window.height / 2 - 50, width: 200, height: 100 };
   const x = Math.max(EDGE, target.x - padding);

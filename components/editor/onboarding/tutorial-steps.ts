@@ -4,15 +4,15 @@ export interface TutorialStep {
   readonly id: string;
   /** The `data-tutorial-id` of the part of the editor that is explained. */
   readonly targetId: string;
-  /** Paths of texts in the dictionary. */
+  /** Dictionary paths of the texts. */
   readonly titleKey: string;
   readonly descriptionKey: string;
-  /** Where the card stands. */
+  /** The side of the target on which the card is placed. */
   readonly position: TutorialPosition;
   /** Pixels around the target. */
   readonly highlightPadding: number;
   readonly spotlightRadius: number;
-  /** Passed over while its target isn't shown. */
+  /** Set for steps that are skipped while their target isn't visible. */
   readonly optional?: boolean;
   readonly highlight?: 'pulse';
 }
@@ -89,7 +89,7 @@ export function findTarget({ targetId }: TutorialStep): Element | null {
   return document.querySelector(`[data-tutorial-id="${targetId}"]`);
 }
 
-/** Judged by what the editor shows right now. */
+/** Optional steps are available while their target is visible. */
 export function isStepAvailable(step: TutorialStep): boolean {
   if (!step.optional) return true;
   const target = findTarget(step);

@@ -34,7 +34,7 @@ function Start() {
   );
 }
 
-/** An editor with these parts on show, and one that is there but hidden. */
+/** An editor with these parts visible, and another part hidden. */
 const Editor = ({ parts }: { readonly parts: readonly string[] }) => (
   <StrictMode>
     <TestLanguage>
@@ -50,7 +50,7 @@ const Editor = ({ parts }: { readonly parts: readonly string[] }) => (
   </StrictMode>
 );
 
-test('it leads through the parts that are there, and finishing is remembered', async () => {
+test('leads through the visible parts, and remembers that it was finished', async () => {
   const parts = ['materials-panel', 'preview-panel', 'platform-selector', 'export-button'];
   const { rerender } = await render(<Editor parts={parts} />);
   await button('Start').click();
@@ -61,7 +61,7 @@ test('it leads through the parts that are there, and finishing is remembered', a
   await shows('Preview Your Icon');
   expect(document.querySelector('[aria-live]')).toHaveTextContent('Preview Your Icon');
 
-  // It has come since the start: visited all the same, but not counted.
+  // A part that appears after the start is visited, but not counted.
   await rerender(<Editor parts={[...parts, 'style-editor']} />);
   await button('Next').click();
   await shows('Customize Your Style');
@@ -84,7 +84,7 @@ test('it leads through the parts that are there, and finishing is remembered', a
   });
 });
 
-test('a signed-in user who skips it is spared it on other devices, too', async () => {
+test('a tutorial skipped by a signed-in user is not shown on their other devices either', async () => {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': ({ method }) => sampleAnswer(method === 'POST' ? {} : { preferences: {} }),
@@ -105,7 +105,7 @@ test('a signed-in user who skips it is spared it on other devices, too', async (
   await vi.waitFor(() => expect(shouldShowTutorial()).toBe(false));
 });
 
-test('the account hears later of a tutorial that was finished while the service was away', async () => {
+test('a tutorial finished while the service is down is saved to the account later', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const signIn = () => useSessionStore.getState().setSession(sampleSession('ada'));
   const host = installFakeBridge({
@@ -134,12 +134,12 @@ test.each([
   ['left', { x: 700, y: 100, width: 300, height: 380 }, { left: 364, top: 200 }],
   ['top', { x: 0, y: 0, width: 50, height: 50 }, { left: 16, top: 16 }],
   ['bottom', { x: 900, y: 700, width: 100, height: 60 }, { left: 664, top: 524 }],
-] as const)('a card at the %s stands beside its part, inside the window', (position, hole, place) => {
+] as const)('a card at the %s is placed beside its part, inside the window', (position, hole, place) => {
   expect(placeCard(position, hole, { width: 1000, height: 720 })).toEqual(place);
   expect(placeCard(position, hole, { width: 300, height: 150 })).toEqual({ left: 16, top: 16 });
 });
 
-test('the frame stands around its part, and inside the window', () => {
+test('the frame surrounds its part, and stays inside the window', () => {
   const window = { width: 1000, height: 720 };
   expect(measureHole({ x: 100, y: 50, width: 200, height: 60 }, 8, window)).toEqual({
     x: 92,

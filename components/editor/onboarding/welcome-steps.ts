@@ -22,7 +22,7 @@ interface WelcomeFeature {
 }
 
 export interface WelcomeStep {
-  /** The first step has the logo. */
+  /** Null for the first step, which shows the logo. */
   readonly picture: LucideIcon | null;
   readonly title: string;
   readonly badge?: string;

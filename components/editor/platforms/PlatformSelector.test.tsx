@@ -13,7 +13,7 @@ import { PlatformSelector } from './PlatformSelector';
 
 const presets = getAllPresets();
 
-/** A sidebar that shows the head and two rows of cards. */
+/** A sidebar just tall enough for the header and two rows of cards. */
 function Sidebar({ chosen }: { chosen: readonly string[] }) {
   const [selected, setSelected] = useState(chosen);
   const toggle = (name: string) =>
@@ -41,7 +41,7 @@ const showSidebar = async (chosen: readonly string[]) => {
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-test('knows a name and a drawing for every platform of the catalogue', () => {
+test('has a name and an icon for every platform of the catalogue', () => {
   const names = presets.map(({ name }) => name).sort();
   for (const known of [PLATFORM_ORDER, Object.keys(PLATFORM_DISPLAY_NAMES), Object.keys(PLATFORM_ICON_NAMES)]) {
     expect([...known].sort()).toEqual(names);
@@ -69,12 +69,12 @@ test('shows every platform with its sizes, and toggles by a click anywhere on th
   expect(find('ios')?.ariaPressed).toBe('true');
 });
 
-test('scrolls a newly chosen platform into view, out from under the head, and leaves what is seen alone', async () => {
+test('scrolls a newly chosen platform into view below the header, unless it is already visible', async () => {
   const { screen, sidebar, find, isShown } = await showSidebar(['godot', 'web']);
   expect(isShown('godot')).toBe(false);
   await expect.poll(() => isShown('godot')).toBe(true);
 
-  // Half of the first row lies below the head.
+  // Half of the first row is hidden under the header.
   sidebar.scrollTo(0, 24);
   find('pwa')?.click();
   await expect.poll(() => isShown('pwa')).toBe(true);

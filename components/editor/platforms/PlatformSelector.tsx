@@ -14,7 +14,7 @@ export interface PlatformSelectorProps {
   readonly onTogglePreset: (name: string) => void;
 }
 
-/** The platforms to export for. It scrolls with whatever it stands in. */
+/** The platforms to export for. Scrolls with its container. */
 export function PlatformSelector({ presets, selectedPresets, onTogglePreset }: PlatformSelectorProps) {
   const texts = useLanguage().t.iconGenerator.platformSelector;
   const grid = useRef<HTMLDivElement>(null);
@@ -60,7 +60,7 @@ function describeSizes({ name, sizes }: PlatformPreset): string {
   return getPlatform(name)?.contents ?? `${sizes.filter((size) => !size.bundleOnly).length} sizes`;
 }
 
-/** Scrolls to a preset that was just chosen, as by a restored edit, if its card is hidden. */
+/** Scrolls to the card of a newly selected preset, such as one from a restored edit, if it is out of view. */
 function useRevealNewPreset(grid: RefObject<HTMLElement | null>, selectedPresets: readonly string[]): void {
   const previous = useRef<readonly string[]>([]);
   useEffect(() => {

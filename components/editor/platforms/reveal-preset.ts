@@ -1,4 +1,4 @@
-/** The head of the list covers this many pixels at the top of what scrolls. */
+/** Pixels that the list's sticky header covers at the top of the scroll area. */
 const HEAD_HEIGHT = 56;
 
 interface Edges {
@@ -6,7 +6,6 @@ interface Edges {
   readonly bottom: number;
 }
 
-/** The first preset of the newer list that the older one lacks. */
 export function findNewPreset(before: readonly string[], now: readonly string[]): string | undefined {
   return now.find((name) => !before.includes(name));
 }

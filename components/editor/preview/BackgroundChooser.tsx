@@ -10,7 +10,7 @@ interface BackgroundChooserProps {
   readonly onChange?: (background: PreviewBackground) => void;
 }
 
-/** Stays open while the user tries one background after the other. */
+/** Stays open after a choice, so that the user can compare backgrounds. */
 export function BackgroundChooser({ ground, onChange }: BackgroundChooserProps) {
   const names = useLanguage().t.iconGenerator.preview.backgrounds;
   const [isOpen, setIsOpen] = useState(false);

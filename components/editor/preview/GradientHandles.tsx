@@ -8,23 +8,23 @@ interface GradientHandlesProps {
   readonly layer: BackgroundLayer;
   readonly options: ProcessingOptions;
   readonly onChange: (options: ProcessingOptions) => void;
-  /** At which the stage is shown: texts keep their own size. */
+  /** The stage's scale, which the labels undo to keep their size. */
   readonly scale: number;
 }
 
-/** Lies over a gradient layer and lets the pointer aim the gradient, from anywhere on the layer. */
+/** Covers a gradient layer, so that a drag anywhere on the layer aims its gradient. */
 export function GradientHandles({ layer, options, onChange, scale }: GradientHandlesProps) {
   const drag = usePointerDrag({ secondFinger: 'ends-drag' });
   const aim = useStableCallback((box: DOMRect, x: number, y: number) => {
     onChange(aimGradient(options, layer, box, x, y));
   });
   const start = (event: PointerEvent<HTMLDivElement>) => {
-    // Who opens the menu doesn't want another gradient.
+    // A right click opens the context menu and must not change the gradient.
     if (event.button === 2) return;
     event.preventDefault();
     event.stopPropagation();
     const box = event.currentTarget.getBoundingClientRect();
-    // A finger may be the first of two, and aims once it moves.
+    // A touch may be the start of a pinch, so it aims the gradient only once it moves.
     if (event.pointerType !== 'touch') aim(box, event.clientX, event.clientY);
     drag(event, (move) => aim(box, move.clientX, move.clientY));
   };

@@ -19,20 +19,20 @@ import { useZoomGestures } from './use-zoom-gestures';
 
 export interface ImagePreviewProps extends FileActionProps {
   readonly imagePreview: string;
-  /** Only stored images can be edited. */
+  /** Set for stored images. Others can't be edited. */
   readonly currentMaterialId?: string | null;
   readonly processingOptions: ProcessingOptions;
-  /** Gets the whole style when a gradient is dragged. */
+  /** Called with the complete style when a gradient is dragged. */
   readonly onProcessingOptionsChange?: (options: ProcessingOptions) => void;
-  /** The layer whose gradient has handles. */
+  /** The layer whose gradient can be dragged. */
   readonly selectedBackgroundLayerId?: string | null;
   readonly previewBackground?: PreviewBackground;
   readonly onPreviewBackgroundChange?: (background: PreviewBackground) => void;
-  /** Rendered size by size; without any, the icon is rendered as a whole. */
+  /** Renders show each size of these presets, or the whole icon when there are none. */
   readonly selectedPresets?: readonly PlatformPreset[];
   /** Height of the panel below, in pixels. */
   readonly aiGeneratorHeight?: number;
-  /** Where the window's head has the file menu. */
+  /** Set when the window's header already has the file menu. */
   readonly hideFileMenu?: boolean;
   readonly mode: PreviewMode;
   readonly onModeChange: (mode: PreviewMode) => void;
@@ -40,7 +40,7 @@ export interface ImagePreviewProps extends FileActionProps {
 
 const NO_PRESETS: readonly PlatformPreset[] = [];
 
-/** What stands above and below the area in which the preview scrolls. */
+/** Pixels reserved for the editor's header and the preview's toolbar, above the scroll area. */
 const HEADS = 64 + 56;
 
 export function ImagePreview(props: ImagePreviewProps) {

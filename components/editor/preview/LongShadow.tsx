@@ -4,7 +4,7 @@ import { writeIconTransform } from '@/lib/generator/scene/icon-transform';
 import { paintLongShadow } from '@/lib/generator/scene/long-shadow-image';
 import { STAGE_SIDE } from './stage-size';
 
-/** The compositor draws no icon smaller, and the number of a shadow's copies depends on its canvas. */
+/** The compositor's minimum drawing size, on which the number of a shadow's copies depends. */
 const DRAWING_SIDE = 1024;
 
 interface LongShadowProps {
@@ -25,7 +25,7 @@ export function LongShadow({ picture, options, density }: LongShadowProps) {
   return <canvas ref={canvas} width={pixels} height={pixels} className="size-full" />;
 }
 
-/** What of a style the shadow depends on: it rests while something else is dragged. */
+/** The parts of a style that the shadow depends on, so that other changes don't repaint it. */
 function listParts(options: ProcessingOptions) {
   const { shadow, iconOffset, iconShape, iconBorderRadius, iconAdjustments } = options;
   return [shadow, writeIconTransform(options), iconOffset, iconShape, iconBorderRadius, iconAdjustments.opacity];

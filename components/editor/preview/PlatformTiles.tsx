@@ -13,7 +13,7 @@ interface PlatformTilesProps {
   readonly zoom: number;
 }
 
-/** The icon as each chosen platform gets it, at its real sizes as far as there is room. */
+/** The icon as each selected platform gets it, at its real sizes where there is room. */
 export function PlatformTiles({ presets, renders, background, zoom }: PlatformTilesProps) {
   const names = useLanguage().t.iconGenerator.platformSelector;
   return (

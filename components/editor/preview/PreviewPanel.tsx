@@ -9,7 +9,7 @@ export interface PreviewPanelProps extends Omit<ImagePreviewProps, 'imagePreview
   readonly imagePreview: string | null;
 }
 
-/** The current image in its style, live or as the compositor renders it. */
+/** The current image with its style, either live or as rendered by the compositor. */
 export function PreviewPanel({ imagePreview, ...props }: PreviewPanelProps) {
   const { noPreview, selectImage } = useLanguage().t.iconGenerator.preview.emptyState;
   const [mode, setMode] = useState<PreviewMode>('css');

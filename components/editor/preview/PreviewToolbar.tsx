@@ -26,7 +26,7 @@ export type PreviewMode = 'css' | 'png';
 interface PreviewToolbarProps {
   readonly imagePreview: string;
   readonly fileActions: readonly FileAction[];
-  /** The image can be edited: it was stored. */
+  /** Set for stored images. */
   readonly isEditable: boolean;
   readonly hideFileMenu: boolean;
   readonly mode: PreviewMode;
@@ -39,10 +39,10 @@ interface PreviewToolbarProps {
 
 const line = <Separator orientation="vertical" />;
 
-/** Labels go when the preview is narrow; their buttons keep icon, name and tooltip. */
+/** Hides labels in a narrow preview. The buttons keep their icons, accessible names and tooltips. */
 const wideOnly = 'hidden @xl:inline';
 
-/** Rests while the style changes: its properties must stay the same then. */
+/** Memoized, so that style changes don't re-render it: callers must pass stable props. */
 export const PreviewToolbar = memo(function PreviewToolbar(props: PreviewToolbarProps) {
   return (
     <div className="@container h-14 shrink-0 pb-2">
@@ -138,7 +138,7 @@ function Edits() {
   );
 }
 
-/** The number itself leads back to 100 %: a button that comes and goes would push the others from under the pointer. */
+/** The percentage itself resets the zoom, as a separate button would shift the others when it appears. */
 function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoomChange'>) {
   const { resetZoom } = useLanguage().t.iconGenerator.preview.zoom;
   const { zoomIn, zoomOut } = useLabelTexts();

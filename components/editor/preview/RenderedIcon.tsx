@@ -2,14 +2,14 @@ import { Skeleton } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
 
 interface RenderedIconProps {
-  /** Undefined while it is being made. */
+  /** Undefined until the render is ready. */
   readonly url: string | undefined;
-  /** Pixels on the screen. */
+  /** The displayed size in CSS pixels. */
   readonly side: number;
   readonly isPixelated?: boolean;
 }
 
-/** A finished picture, which fades in over the tile that held its place. */
+/** A rendered icon, which fades in over its placeholder. */
 export function RenderedIcon({ url, side, isPixelated = false }: RenderedIconProps) {
   if (!url) return <Skeleton className="absolute inset-0 rounded-none" />;
   return (

@@ -16,7 +16,7 @@ interface RenderedViewsProps {
   readonly zoom: number;
 }
 
-/** What the compositor makes of the icon: as a whole, or for each chosen platform. */
+/** The icon as rendered by the compositor: as a whole, or for each selected platform. */
 export function RenderedViews({ options, presets, loadSource, ground, stage, zoom }: RenderedViewsProps) {
   const renders = useRenders({ options, presets, loadSource });
   if (presets.length > 0) {

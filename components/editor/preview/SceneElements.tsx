@@ -7,11 +7,11 @@ export interface SceneElementsProps {
   /** Address of the picture; without one, the icon itself is left out. */
   readonly source: string | undefined;
   readonly glass: GlassImages | null;
-  /** Stands for the image of a long shadow. */
+  /** Rendered in place of the long shadow's image. */
   readonly shadow: ReactNode;
 }
 
-/** The boxes of a scene as page elements, just as the compositor writes them. */
+/** Renders the boxes of a scene as DOM elements, in the same way as the compositor. */
 export function SceneElements({ elements, ...rest }: SceneElementsProps) {
   return elements.map((element) => <Element key={element.key} element={element} {...rest} />);
 }
@@ -20,7 +20,7 @@ function Element({ element, ...scene }: Omit<SceneElementsProps, 'elements'> & {
   const { kind, mask, fill, children } = element;
   const { source, glass, shadow } = scene;
   if (kind === 'image') {
-    // Decoded in place, or another copy of the picture would leave a gap for a frame.
+    // Decoded synchronously, as a switch to another copy of the picture would otherwise leave a gap for a frame.
     return source && <img src={source} alt="" decoding="sync" draggable={false} style={element.style} />;
   }
   const style: CSSProperties = {
@@ -36,7 +36,6 @@ function Element({ element, ...scene }: Omit<SceneElementsProps, 'elements'> & {
   );
 }
 
-/** The outlines that the boxes refer to. */
 export function SceneClipPaths({ paths }: { readonly paths: readonly SceneClipPath[] }) {
   return (
     <svg aria-hidden="true" className="absolute size-0">

@@ -4,15 +4,15 @@ import { cn } from '@/lib/utils/cn';
 import { STAGE_SIDE, snapStage, snapToPixels } from './stage-size';
 
 export interface StageProps {
-  /** 1 shows it at its own size. */
+  /** 1 shows the stage at its original size. */
   readonly scale: number;
-  /** In which it stands; without a side while nobody knows how large it may be. */
+  /** The size of the surrounding area. Zero until measured. */
   readonly area: AreaSize;
   readonly background: string;
   readonly children: ReactNode;
 }
 
-/** The square on which the icon stands, laid out at one size and scaled to another. */
+/** The square behind the icon, laid out at a fixed size and then scaled. */
 export function Stage({ scale, area, background, children }: StageProps) {
   const isReady = area.width > 0 && area.height > 0;
   const isAnimated = useNextFrame(isReady);
@@ -41,7 +41,7 @@ export function Stage({ scale, area, background, children }: StageProps) {
   );
 }
 
-/** The value of one frame ago when it rises, so that the first placement isn't animated. */
+/** Turns true one frame after `isOn`, so that the first placement isn't animated. */
 function useNextFrame(isOn: boolean): boolean {
   const [wasOn, setWasOn] = useState(false);
   if (wasOn && !isOn) setWasOn(false);

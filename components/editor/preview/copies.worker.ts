@@ -1,9 +1,9 @@
-// Makes smaller copies of one picture after the other: to scale a large one takes longer than the page may pause.
+// Makes smaller copies of pictures, as scaling a large picture would block the page for too long.
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { decodeImage } from '@/lib/utils/image/decode-image';
 import type { WorkerAnswer } from '@/lib/utils/worker-pool';
 
-/** Halving keeps every pixel in the picture. */
+/** Each copy halves the previous one, so that every pixel of the picture counts. */
 const COPY_SIDES = [1024, 512, 256, 128];
 
 self.onmessage = async ({ data }: MessageEvent<Blob>) => self.postMessage(await answer(data));
@@ -16,7 +16,7 @@ async function answer(file: Blob): Promise<WorkerAnswer<readonly Blob[]>> {
   }
 }
 
-/** The largest first. */
+/** Returns the copies, the largest first. */
 async function copyPicture(file: Blob): Promise<readonly Blob[]> {
   let last = await decodeImage(file);
   const { width, height } = last;

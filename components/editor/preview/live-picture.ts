@@ -1,5 +1,5 @@
-// Loads the picture that the live preview shows, and makes smaller copies of it: the page engine draws only few of the
-// pixels of a picture that it shows much smaller than it is, and takes long over a large one.
+// Loads the picture for the live preview and makes smaller copies of it: Chromium skips pixels when it shows a picture
+// much smaller than it is, and is slow to draw a large one.
 import { loadRenderSource } from '@/lib/generator/load-image';
 import { fetchFile } from '@/lib/utils/image/data-url';
 import { isDrawing } from '@/lib/utils/image/drawing-frame';
@@ -8,21 +8,21 @@ import { loadPicture, toPicture } from '@/lib/utils/image/load-picture';
 import { WorkerPool } from '@/lib/utils/worker-pool';
 
 export interface LivePicture {
-  /** Of the image that it shows; copies have that of their original. */
+  /** The address of the original image, also for copies. */
   readonly address: string;
-  /** To be released with the picture. */
+  /** An object URL, to be released with the picture. */
   readonly url: string;
   readonly file: Blob;
   readonly element: HTMLImageElement;
-  /** Of a drawing, which can be had larger. */
+  /** Set for vector drawings, which can be rendered at a larger size. */
   readonly isDrawn: boolean;
 }
 
 const RETRY_DELAYS = [500, 1000, 2000];
 
 /**
- * Tries four times, unless the image can't be drawn at all; `onFailure` hears of each failure. The longer side of a
- * drawing gets `side` pixels.
+ * Tries up to four times, but gives up at once when the image can't be drawn at all. Calls `onFailure` after each
+ * failure. The longer side of a vector drawing gets `side` pixels.
  */
 export async function loadWithRetries(
   address: string,
@@ -44,7 +44,7 @@ export async function loadWithRetries(
   return null;
 }
 
-/** From where renders have it, so that both show the same. */
+/** Loads the same source as renders do, so that both look the same. */
 async function load(address: string, side: number): Promise<LivePicture> {
   const file = await fetchFile(await loadRenderSource(address));
   return showFile(await toPicture(file, side), address, isDrawing(file));
@@ -52,7 +52,7 @@ async function load(address: string, side: number): Promise<LivePicture> {
 
 const pool = new WorkerPool<Blob>(() => new Worker(new URL('./copies.worker.ts', import.meta.url), { type: 'module' }));
 
-/** Smaller copies, the largest first. */
+/** Returns smaller copies, the largest first. */
 export async function copyPicture(
   { address, file, isDrawn }: LivePicture,
   signal: AbortSignal,

@@ -9,7 +9,7 @@ import { PreviewPanel } from './PreviewPanel';
 
 const SIDE = 400;
 
-/** Round and square corners, a hole, a half-transparent part and a gradient, and not square. */
+/** A picture that isn't square, with round and square corners, a hole, a translucent part and a gradient. */
 const source = paintPicture(600, 480, (context) => {
   const paint = context.createLinearGradient(0, 0, 600, 480);
   paint.addColorStop(0, '#ff7a00');
@@ -42,7 +42,7 @@ const BLACK_GLASS: PartialProcessingOptions = {
   liquidGlass: { enabled: true, intensity: 100 },
 };
 
-/** How far the colours may be off in the mean, where less than usual would show. */
+/** `closeness` is the allowed mean colour difference, for styles in which the usual one would be visible. */
 const styles: [string, PartialProcessingOptions, closeness?: number][] = [
   ['plain', {}],
   ['adjusted', { iconAdjustments: { brightness: 120, contrast: 80, saturation: 150, opacity: 70 } }],
@@ -129,7 +129,7 @@ const styles: [string, PartialProcessingOptions, closeness?: number][] = [
       backgroundLayers: [{ color: '#304050FF', shape: 'squircle' }],
     },
   ],
-  // Of a black icon, nothing shows but the light in the glass.
+  // On a black icon, only the light in the glass is visible.
   ['under glass, black and turned', { ...BLACK_GLASS, iconRotation: 20, iconShape: 'squircle' }, 0.07],
   [
     'under glass, black and cut by a circle',
@@ -150,7 +150,7 @@ function compare(live: Uint8ClampedArray, rendered: Uint8ClampedArray) {
   return { mean: sum / live.length, far: differences.filter((difference) => difference > 24).length / live.length };
 }
 
-test.each(styles)('the live preview looks as rendered: %s', async (_name, style, closeness = 0.6) => {
+test.each(styles)('the live preview matches the render: %s', async (_name, style, closeness = 0.6) => {
   const options = normalizeProcessingOptions(style);
   const rendered = await readRgb(await generatePreviewBlob(source, SIDE, options));
   // A larger page would be scaled down in the test's window.

@@ -1,11 +1,10 @@
-// Which small pictures show a platform's sizes.
 import type { PlatformPreset, PresetSize } from '@/lib/generator/presets';
 
 export interface Tile {
   readonly size: PresetSize;
-  /** Side on the screen. */
+  /** The displayed size in CSS pixels. */
   readonly side: number;
-  /** Pixels stay visible in small icons. */
+  /** Set for small icons, whose pixels stay visible. */
   readonly isPixelated: boolean;
 }
 
@@ -25,7 +24,7 @@ interface SizeOnGround extends PresetSize {
   readonly ground?: string;
 }
 
-/** Sizes of equal width, height and ground, the largest first. */
+/** Groups sizes of equal width, height and background, the largest first. */
 export function groupByPixels<Size extends SizeOnGround>(sizes: readonly Size[]): (readonly [Size, ...Size[]])[] {
   const groups = Map.groupBy(sizes, ({ width, height, ground }) => `${width}x${height}${ground}`);
   return [...groups.values()]

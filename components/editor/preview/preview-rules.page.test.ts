@@ -10,7 +10,7 @@ test.each([
   [2000, 264, 0.5],
   [164, 900, 0.25],
   [900, 64, 1],
-])('an area of %d × %d fits the stage at %d', (width, height, fit) => {
+])('in an area of %d × %d, the stage is scaled by %d', (width, height, fit) => {
   expect(fitStage({ width, height })).toBe(fit);
 });
 
@@ -29,7 +29,7 @@ test.each([
   ]);
 });
 
-test('shows one tile for equal pixels, the largest twenty', () => {
+test('shows one tile per pixel size, and only the twenty largest', () => {
   const sizes = Array.from({ length: 50 }, (_, index) => {
     const side = 10 + Math.floor(index / 2);
     return { name: `${index}.png`, width: side, height: side };

@@ -1,4 +1,3 @@
-// How large the preview stands in its area.
 import type { AreaSize } from '@/components/ui';
 
 /** The live preview is laid out at this size, whatever size it shows at. */
@@ -11,12 +10,12 @@ export const ZOOM = { min: 25, max: 200, step: 25 } as const;
 export const changeZoom = (zoom: number, steps: 1 | -1): number =>
   Math.min(ZOOM.max, Math.max(ZOOM.min, zoom + steps * ZOOM.step));
 
-/** To whole pixels of the screen: a line on half a pixel looks dashed. */
+/** Rounds to whole screen pixels, as a line on half a pixel looks dashed. */
 export function snapToPixels(length: number): number {
   return Math.round(length * window.devicePixelRatio) / window.devicePixelRatio;
 }
 
-/** How far a centred stage is to move so that it begins on a whole pixel. */
+/** Returns how far a centred stage has to move to start on a whole pixel. */
 export function snapStage(side: number, { width, height }: AreaSize): { readonly x: number; readonly y: number } {
   const shift = (room: number) => {
     const start = Math.max(0, (room - 2 * MARGIN - side) / 2);
@@ -25,7 +24,7 @@ export function snapStage(side: number, { width, height }: AreaSize): { readonly
   return { x: shift(width), y: shift(height) };
 }
 
-/** The factor that fits the stage into its area; it never grows beyond its own size. */
+/** Returns the scale that fits the stage into its area, at most 1. */
 export function fitStage({ width, height }: AreaSize): number {
   const room = Math.min(Math.max(width - 2 * MARGIN, 0), Math.max(height - 2 * MARGIN, 0));
   return room === 0 ? 1 : Math.min(1, room / STAGE_SIDE);

@@ -4,7 +4,7 @@ import { useImageTools } from '@/components/ai';
 import { useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 
-/** Panels leave out what isn't given. */
+/** An action without a callback isn't offered. */
 export interface FileActionProps {
   readonly onOpenEdit?: () => void;
   readonly onSaveEdit?: () => void;
@@ -18,7 +18,7 @@ export interface FileAction {
   readonly run: () => void;
 }
 
-/** One list for toolbar and context menu. It stays the same, whatever functions come in, while it offers the same. */
+/** The actions for toolbar and context menu. The list stays the same object while it offers the same actions. */
 export function useFileActions({ onOpenEdit, onSaveEdit, onExportPng }: FileActionProps): readonly FileAction[] {
   const texts = useLanguage().t.iconGenerator.preview.fileMenu;
   const { vectorize } = useImageTools();

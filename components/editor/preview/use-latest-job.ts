@@ -3,8 +3,8 @@ import { type DependencyList, useEffect, useRef } from 'react';
 const DELAY = 100;
 
 /**
- * Runs slow work some time after the last change, one piece after the other. A newer change, or the end of the
- * component, aborts what runs or waits; the work looks at the signal after each wait.
+ * Debounces slow work and runs one job at a time. A newer change or an unmount aborts running and pending jobs: `work`
+ * checks the signal after each `await`.
  */
 export function useLatestJob(work: (signal: AbortSignal) => Promise<void>, changes: DependencyList): void {
   const queue = useRef<Promise<void>>(Promise.resolve());

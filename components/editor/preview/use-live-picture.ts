@@ -3,15 +3,15 @@ import { useEditorStore } from '@/stores/editor';
 import { copyPicture, type LivePicture, loadWithRetries, measureSide, releasePicture } from './live-picture';
 
 const NO_PICTURES: readonly LivePicture[] = [];
-/** Of drawings: each is drawn as large as it shows. */
+/** Sizes for vector drawings, which are rendered as large as they are shown. */
 const DRAWN_SIDES = [512, 1024, 2048];
 const MAX_DRAWN_SIDE = 4096;
-/** As the export has it. */
+/** The same message as for a failed export. */
 const LOAD_FAILED = 'Failed to load image';
 
 /**
- * The picture at `address`, or a copy that still has `side` pixels each way. The last picture stays until the next has
- * loaded.
+ * Returns the picture at `address`, or a smaller copy whose longer side has at least `side` pixels. The previous
+ * picture remains until the next has loaded.
  */
 export function useLivePicture(address: string, side: number): LivePicture | null {
   /** The largest first. */
@@ -23,11 +23,11 @@ export function useLivePicture(address: string, side: number): LivePicture | nul
     const drawnSide = DRAWN_SIDES.find((one) => one >= side) ?? MAX_DRAWN_SIDE;
     const original = await loadWithRetries(address, drawnSide, signal, () => setPictures(NO_PICTURES));
     if (!original) {
-      // Else a damaged file would look like an empty picture.
+      // Without this message, a damaged file would look like an empty picture.
       if (!signal.aborted) useEditorStore.getState().setError(LOAD_FAILED);
       return;
     }
-    // The copies come first: the page would stand still until it has drawn a large original.
+    // Makes the copies before anything is shown, as drawing a large original would block the page.
     const copies = original.isDrawn ? [] : await copyPicture(original, signal).catch(() => NO_PICTURES);
     const all = [original, ...copies];
     if (signal.aborted) all.forEach(releasePicture);
@@ -49,7 +49,7 @@ export function useLivePicture(address: string, side: number): LivePicture | nul
     return () => loading.abort();
   }, [isTooSmall]);
 
-  // Addresses are released when nothing shows them any more.
+  // Releases the object URLs once their pictures are no longer shown.
   useEffect(() => () => pictures.forEach(releasePicture), [pictures]);
 
   return pictures.findLast(({ element }) => measureSide(element) >= side) ?? pictures[0] ?? null;

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef } from 'react';
 import { loadRenderSource } from '@/lib/generator/load-image';
 
-/** Gives renders their source. All share one load; a failed one is forgotten, so that the next render tries again. */
+/** Returns a loader for the source of renders. Calls share one load, and the next call after a failure tries again. */
 export function useSourceDataUrl(address: string | null): () => Promise<string> {
   const loading = useRef<Promise<string>>(undefined);
   useEffect(() => {

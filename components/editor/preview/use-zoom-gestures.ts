@@ -2,10 +2,10 @@ import { type RefObject, useEffect } from 'react';
 import { useStableCallback } from '@/components/ui';
 import { changeZoom } from './stage-size';
 
-/** In pixels. A mouse wheel's notch is more than that, the moves of fingers are far less. */
+/** Pixels per zoom step. One notch of a mouse wheel is more, a single finger movement far less. */
 const STEP_LENGTH = 50;
 
-/** Ctrl and the wheel, or two fingers on a touchpad or screen, act like the buttons − and +. */
+/** Ctrl + wheel, and two fingers on a touchpad or touchscreen, zoom in the same steps as the buttons − and +. */
 export function useZoomGestures(
   area: RefObject<HTMLElement | null>,
   zoom: number,

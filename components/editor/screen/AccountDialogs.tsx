@@ -19,7 +19,7 @@ import type { Workspaces } from './use-workspace-mode';
 
 const WebAccount = onDemand(async () => (await import('./WebAccount')).WebAccount);
 
-/** What the account menu can open. */
+/** The callbacks by which the account menu opens its dialogs. */
 export function getAccountDialogOpeners({
   openCreditsDialog,
   openCreditsTopup,
@@ -44,7 +44,7 @@ export function AccountDialogs({ account: { user }, credits, workspaces, onSignO
   return (
     <>
       {user && (
-        // What one account was shown is nothing for the next.
+        // The key resets the dialogs for another user, who must not see the previous user's data.
         <Fragment key={user.id}>
           <FlagDialog name="userSettings">
             {(control) => (

@@ -18,7 +18,6 @@ export interface EditorDialogsProps {
   readonly account: EditorAccount;
 }
 
-/** The dialogs about sizes and materials. */
 export function EditorDialogs({ presets, account }: EditorDialogsProps) {
   return (
     <>

@@ -12,8 +12,8 @@ interface State {
 }
 
 /**
- * Without it, one part that can't be drawn would take the whole window with it. The stores live on: what surrounds this
- * part can undo and save, and the part itself can begin anew with all that was made.
+ * Keeps a render error in one part from blanking the whole window. The stores survive it: the user can still undo and
+ * save around this part, and a retry renders it again with all their work.
  */
 export class EditorErrorBoundary extends Component<Props, State> {
   override state: State = { failure: null };

@@ -24,7 +24,7 @@ export interface EditorHeaderProps {
   readonly onOpenHistory: () => void;
 }
 
-/** The window's top row. Where the window has no frame of its own, the user moves it by this row. */
+/** The window's top bar. In a frameless window, the user also moves the window by it. */
 export function EditorHeader({
   platform,
   workspaces: { mode, changeMode },

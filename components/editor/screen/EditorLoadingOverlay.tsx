@@ -3,10 +3,10 @@ import { Spinner } from '@/components/ui';
 import { useLabelTexts } from '@/i18n';
 import { useSessionStore } from '@/stores/session';
 
-/** What needs no account doesn't wait any longer for a slow service. */
+/** The longest that a slow service may block the features that need no account. */
 const PATIENCE_MS = 4000;
 
-/** Covers the editor at its start, until it is known who works in it. */
+/** Covers the editor at startup until the session is known. */
 export function EditorLoadingOverlay() {
   const isFirstAnswerMissing = useSessionStore(({ hasInitialized }) => !hasInitialized);
   const { loadingEditor } = useLabelTexts();

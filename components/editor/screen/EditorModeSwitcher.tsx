@@ -6,7 +6,7 @@ import type { LanguageCode } from '@/i18n/languages';
 import { cn } from '@/lib/utils/cn';
 
 export type WorkspaceMode = 'app-icon' | 'iconset';
-/** The agent's page is another document. */
+/** The agent isn't a workspace, as it has a page of its own. */
 export type EditorMode = WorkspaceMode | 'agent';
 
 export interface EditorModeSwitcherProps {
@@ -17,7 +17,6 @@ export interface EditorModeSwitcherProps {
 
 const NAMES: Readonly<Record<LanguageCode, string>> = { en: 'Mode', zh: '模式', ja: 'モード', ko: '모드' };
 
-/** Leads from one workspace to another. */
 export function EditorModeSwitcher({ value, onChange, agentEnabled = true }: EditorModeSwitcherProps) {
   const { language, t } = useLanguage();
   const { appIcon, mode } = ICONSET_TEXTS[language];

@@ -5,7 +5,7 @@ import { cn } from '@/lib/utils/cn';
 import { useUiStore } from '@/stores/ui';
 import { useSmallScreen } from './use-small-screen';
 
-/** The right column. On narrow windows it is a drawer over the rest. */
+/** The right column, which narrow windows show as a drawer over the editor. */
 export function EditorSidebar({ children }: { readonly children: ReactNode }) {
   const isDrawer = useUiStore(({ isSmallScreen }) => isSmallScreen);
   const isCollapsed = useUiStore(({ isSidebarCollapsed }) => isSidebarCollapsed);

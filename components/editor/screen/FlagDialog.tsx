@@ -13,7 +13,7 @@ export interface FlagDialogProps {
   readonly children: (control: DialogControl) => ReactNode;
 }
 
-/** A dialog that any panel opens by its name. From its first opening on it stays, closed, with what it holds. */
+/** A dialog that any panel can open by its name. It stays mounted after the first opening, and so keeps its state. */
 export function FlagDialog({ name, onClose, children }: FlagDialogProps) {
   const open = useUiStore(({ dialogs }) => dialogs[name]);
   const isMounted = useMountOnFirstOpen(open);

@@ -7,7 +7,7 @@ import { detectBrowser, isOutdated } from './browser-version';
 const look =
   'flex h-control-sm items-center gap-1.5 whitespace-nowrap rounded-full bg-warning-soft px-3 font-medium text-ui text-warning transition-opacity duration-(--duration-size) starting:opacity-0';
 
-/** Shown only in an engine that is too old for these pages. */
+/** Shown only in browsers that are too old for the application. */
 export function OutdatedBrowserBanner({ browser = detectBrowser() }) {
   const { message } = useLanguage().t.outdatedBrowser;
   if (!isOutdated(browser)) return null;

@@ -9,7 +9,7 @@ export interface PaneProps {
   readonly children: ReactNode;
 }
 
-/** One of the workspaces. It is built on the first visit and only hidden after that. */
+/** A workspace, which is mounted on the first visit and only hidden after that. */
 export function Pane({ name, workspaces: { mode, isVisited }, children }: PaneProps) {
   const pane = useRef<HTMLDivElement>(null);
   const isHidden = name !== mode;
@@ -23,7 +23,7 @@ export function Pane({ name, workspaces: { mode, isVisited }, children }: PanePr
   );
 }
 
-/** What is shown again would open once more, as if it hadn't been there. */
+/** Ends opening animations, which would otherwise replay whenever the pane is shown again. */
 function endOpenings(pane: HTMLElement): void {
   for (const animation of pane.getAnimations({ subtree: true })) {
     if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();

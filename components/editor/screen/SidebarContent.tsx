@@ -22,7 +22,7 @@ type MaterialProps = Omit<
   'selectedImageUrl' | 'onSelectMaterial' | 'onUpload' | 'onOpenLibrary'
 >;
 
-/** From top to bottom: which image, for which platforms, and out with it. */
+/** From top to bottom: the recent materials, the platforms and the export. */
 export function SidebarContent({ presets, ...materials }: MaterialProps & { presets: readonly PlatformPreset[] }) {
   return (
     <>

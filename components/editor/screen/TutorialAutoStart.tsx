@@ -5,12 +5,12 @@ import { useTutorial } from '../onboarding/TutorialProvider';
 
 const DELAY_MS = 500;
 
-/** Shows the editor to guests who have just signed in. */
+/** Starts the tutorial for guests who have just signed in. */
 export function TutorialAutoStart({ isSignedIn }: { readonly isSignedIn: boolean }) {
   const { state, startTutorial } = useTutorial();
   const [wasSignedOut, setWasSignedOut] = useState(!isSignedIn);
   if (!isSignedIn && !wasSignedOut) setWasSignedOut(true);
-  // A guest may sign in behind the welcome, in the browser.
+  // Guests can sign in through the browser while the welcome dialog is still open.
   const isFree = useUiStore(({ dialogs }) => !Object.values(dialogs).includes(true));
   const isDue = wasSignedOut && isSignedIn && isFree && !state.isActive && shouldShowTutorial();
 

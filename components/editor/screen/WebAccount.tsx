@@ -6,7 +6,7 @@ import { useUiStore } from '@/stores/ui';
 import { FlagDialog } from './FlagDialog';
 import { SessionEndedCover } from './SessionEndedCover';
 
-/** In an ordinary browser, the page itself signs people in and knows who is there. On the desktop, the host does both. */
+/** Sign-in and session of the web edition. On the desktop, the host handles both. */
 export function WebAccount() {
   const initialMode = useUiStore(({ authInitialMode }) => authInitialMode);
   useEffect(followSharedSession, []);

@@ -22,7 +22,7 @@ afterEach(() => vi.restoreAllMocks());
 test.each([
   ['a guest', null, true],
   ['whoever is signed in', { user: { id: 'ada' }, session: {} }, false],
-])('while the service fails nobody is a newcomer; then %s is known', async (_, answer, greeted) => {
+])('shows no welcome while the service fails, and recognises %s afterwards', async (_, answer, greeted) => {
   const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('', { status: 503 }));
   await render(<Greeting />, { wrapper: TestLanguage });
   await refetchSession();

@@ -10,11 +10,11 @@ import type { EditorAccount } from './use-editor-account';
 
 const WelcomeDialog = dialogOnDemand(async () => (await import('../onboarding/WelcomeDialog')).WelcomeDialog);
 
-/** Greets newcomers, once. Who comes from the web site has read it all there. */
+/** Welcomes new users once. Users who come from the web site have already read it all there. */
 export function Welcome({ account: { user, isLoading, openSignIn } }: { readonly account: EditorAccount }) {
   const requireInvitation = useInvitationRequired();
   const userId = user?.id;
-  // Whoever is signed in isn't taken for a newcomer because the service didn't answer.
+  // A failed request must not make a signed-in user look like a new one.
   const isUnknown = useSessionStore(({ error }) => Boolean(error)) || isLoading;
   useEffect(() => {
     if (isUnknown || comesFromWebSite()) return;

@@ -1,4 +1,5 @@
-/** Whether the engine that shows the page is too old for it. */
+// Detects browsers that are too old for the application.
+
 export type BrowserName = 'edge' | 'chrome' | 'firefox' | 'safari' | 'other';
 
 export interface BrowserVersion {
@@ -13,7 +14,7 @@ export const BROWSER_MINIMUM_VERSIONS: Readonly<Record<Exclude<BrowserName, 'oth
   edge: 99,
 };
 
-/** The first that fits: most engines name others too. */
+/** The first match counts, as most browsers also name others. */
 const SIGNS: readonly (readonly [Exclude<BrowserName, 'other'>, RegExp])[] = [
   ['edge', /Edg\/(\d+)/],
   ['chrome', /(?:Chrome|Chromium)\/(\d+)/],
@@ -35,7 +36,7 @@ export function isOutdated({ name, version }: BrowserVersion): boolean {
 
 let detected: BrowserVersion | null = null;
 
-/** It doesn't change while the page lives. */
+/** Cached, as the browser can't change while the page is open. */
 export function detectBrowser(): BrowserVersion {
   detected ??= readBrowserVersion(typeof navigator === 'undefined' ? '' : navigator.userAgent);
   return detected;

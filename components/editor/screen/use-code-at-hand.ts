@@ -4,8 +4,8 @@ import { loadUnsavedWorkDialog } from '@/components/frame';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 
 /**
- * Bringing in an image, styling, saving and exporting it need nobody: their code is loaded soon after the editor, so that
- * they also work without a connection, and when a newer version has taken the place of this one.
+ * Preloads the code for importing, styling, saving and exporting an image soon after the editor has loaded. These
+ * features then also work offline, and after a newer version has replaced this one.
  */
 export function useCodeAtHand(): void {
   useEffect(

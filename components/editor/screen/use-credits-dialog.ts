@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useUiStore } from '@/stores/ui';
 
-/** The credits dialog, and whether it goes straight on to buying credits. */
+/** Opens the credits dialog, optionally at the top-up. */
 export function useCreditsDialog() {
   const [isTopupWanted, setIsTopupWanted] = useState(false);
   const open = useCallback((atTopup: boolean) => {
@@ -12,7 +12,7 @@ export function useCreditsDialog() {
   const openCreditsTopup = useCallback(() => open(true), [open]);
   const forgetTopup = useCallback(() => setIsTopupWanted(false), []);
 
-  // Panels without a way to this screen ask for it through the store.
+  // Components that don't get these callbacks request the top-up through the store.
   const isTopupRequested = useUiStore(({ dialogs }) => dialogs.topup);
   useEffect(() => {
     if (!isTopupRequested) return;

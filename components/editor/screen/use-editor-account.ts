@@ -1,4 +1,4 @@
-/** Who works in the editor, and the way to sign in for actions that need an account. */
+/** The current user, and the way to sign in for actions that need an account. */
 import { useAuthSession } from '@/client/account/auth-session';
 import { useBrowserSignIn } from '@/client/account/browser-sign-in';
 import { useCanSyncToCloud } from '@/client/materials/cloud-access';
@@ -10,14 +10,14 @@ export interface EditorAccount {
   readonly session: PageSession | null;
   readonly user: PageUser | null;
   readonly isSignedIn: boolean;
-  /** It isn't known yet who the user is. */
+  /** Set until the session is known. */
   readonly isLoading: boolean;
   readonly canSyncToCloud: boolean;
   readonly signInPhase: BrowserSignInPhase;
   readonly openSignIn: (mode?: AuthMode) => Promise<void>;
 }
 
-/** `initialSession` counts until the page knows better. */
+/** `initialSession` is used until the session has loaded. */
 export function useEditorAccount(initialSession: PageSession | null): EditorAccount {
   const { session: storedSession, isPending } = useAuthSession();
   const isUnknown = useSessionStore(({ hasInitialized }) => !hasInitialized);

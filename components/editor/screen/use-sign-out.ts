@@ -6,12 +6,12 @@ import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { getUnsavedWorks } from '@/stores/unsaved-work';
 
-/** The sign-out, which ends all that the user leaves behind. */
+/** Signs the user out and clears their work from the page. */
 export function useSignOut() {
   const signOutHere = useSignOutHere();
   const signOut = useCallback(async () => {
-    const signedOut = signOutHere(); // tells the open panels before the material goes
-    // In a browser the sign-out may fail: there it goes with the session.
+    const signedOut = signOutHere(); // notifies the open panels before the material is cleared
+    // In the web edition the sign-out may fail, so the material is only cleared when the session ends.
     if (isDesktopRuntime()) useEditorStore.getState().clearCurrentMaterial();
     await signedOut;
   }, [signOutHere]);
@@ -30,5 +30,5 @@ function isCurrentImageInCloudOnly(): boolean {
   return Boolean(currentAiImageId || (currentSourceImageId && !isLocalImageId(currentSourceImageId)));
 }
 
-/** Only the desktop's host keeps open work for its owner. */
+/** Whether a sign-out would discard open work. On the desktop, the host keeps it for the user. */
 const isWorkDropped = (): boolean => !isDesktopRuntime() && getUnsavedWorks().length > 0;

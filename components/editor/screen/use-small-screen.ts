@@ -4,7 +4,7 @@ import { useUiStore } from '@/stores/ui';
 const NARROW = '(max-width: 1023px)';
 const STORAGE_KEY = 'glimbra-sidebar-collapsed';
 
-/** On narrow windows the sidebar is a drawer, as the user left it last. Gives what opens and closes it. */
+/** Makes the sidebar a drawer in narrow windows, as the user last left it. Returns a function that toggles it. */
 export function useSmallScreen(): () => void {
   useEffect(() => {
     const query = matchMedia(NARROW);

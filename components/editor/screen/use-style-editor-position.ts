@@ -4,7 +4,7 @@ import { type StyleEditorPosition, useUiStore } from '@/stores/ui';
 
 const PREFERENCE = USER_PREFERENCE_NAMES.STYLE_EDITOR_POSITION;
 
-/** The side of the style editor follows the user from device to device. Gives what moves it. */
+/** Syncs the style editor's side between the user's devices. Returns a function that changes it. */
 export function useStyleEditorPosition(isSignedIn: boolean): (position: StyleEditorPosition) => void {
   useEffect(() => {
     let isWanted = true;

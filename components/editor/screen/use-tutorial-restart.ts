@@ -2,10 +2,10 @@ import { useCallback, useEffect, useState } from 'react';
 import { useTutorial } from '../onboarding/TutorialProvider';
 import type { Workspaces } from './use-workspace-mode';
 
-/** What the tutorial points at is drawn by then. */
+/** Leaves the workspace enough time to render the tutorial's targets. */
 const WORKSPACE_DELAY_MS = 500;
 
-/** Starts the tutorial once more, in the workspace that it explains. */
+/** Returns a function that restarts the tutorial in the workspace that it explains. */
 export function useTutorialRestart({ mode, changeMode }: Workspaces): () => void {
   const { startTutorial } = useTutorial();
   const [isAwaited, setAwaited] = useState(false);

@@ -1,4 +1,4 @@
-/** Which of the editor's workspaces is shown. The page's address says it too, so that the way back works. */
+/** The current workspace, which is also in the page's URL, so that the browser's back button works. */
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react';
 import { OPEN_ICONSET_EVENT } from '@/components/iconset';
 import { useLanguage } from '@/i18n';

@@ -28,7 +28,7 @@ export interface IconSizeSelectorDialogProps {
   readonly onCustomSizesChange: (sizes: CustomSizes) => void;
 }
 
-/** Which sizes the next export writes. Every change counts at once; closing confirms nothing. */
+/** Selects the sizes for the next export. Changes apply immediately, and both buttons only close the dialog. */
 export function IconSizeSelectorDialog({ open, onOpenChange, ...choice }: IconSizeSelectorDialogProps) {
   const { selectedPresets, presets, selectedSizes, onSelectedSizesChange } = choice;
   const completed = fillInDefaults(selectedPresets, presets, selectedSizes);
@@ -41,7 +41,7 @@ export function IconSizeSelectorDialog({ open, onOpenChange, ...choice }: IconSi
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      {/* From the first frame on, or all boxes would fade from empty to ticked. */}
+      {/* The defaults apply from the first frame on, or all checkboxes would fade from empty to ticked. */}
       <SizeChoice {...choice} selectedSizes={completed ?? selectedSizes} onClose={() => onOpenChange(false)} />
     </Dialog>
   );
@@ -54,7 +54,7 @@ type SizeChoiceProps = Omit<IconSizeSelectorDialogProps, 'open' | 'onOpenChange'
 function SizeChoice(props: SizeChoiceProps) {
   const { selectedSizes, onSelectedSizesChange, customSizes, onCustomSizesChange, onClose } = props;
   const t = useLanguage().t.iconGenerator.iconSizeSelector;
-  /** The preset that gets a custom size, and how often that was asked for: each time is a new dialog. */
+  /** The preset that gets a custom size. `count` is the dialog's key, so that each opening starts with a new dialog. */
   const [customFor, setCustomFor] = useState<{ readonly preset: string | null; readonly count: number }>(NOBODY);
   const apply = useRef<HTMLButtonElement>(null);
   const rows = createRows(props.selectedPresets, props.presets, selectedSizes, customSizes);
@@ -88,7 +88,7 @@ function SizeChoice(props: SizeChoiceProps) {
     <DialogContent
       className="flex h-[85vh] max-w-220 flex-col gap-4 overflow-hidden"
       onOpenAutoFocus={(event) => {
-        // The first button would deselect everything at an early Enter.
+        // If the first button had the focus, a stray Enter would deselect everything.
         event.preventDefault();
         apply.current?.focus();
       }}

@@ -13,7 +13,6 @@ interface PresetSizesProps {
   readonly onRemoveCustom: (name: string) => void;
 }
 
-/** The sizes of one platform. */
 export function PresetSizes({ row, onToggleAll, onToggle, onAddCustom, onRemoveCustom }: PresetSizesProps) {
   const { preset, sizes, chosen } = row;
   const t = useLanguage().t.iconGenerator;

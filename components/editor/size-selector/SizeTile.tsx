@@ -8,7 +8,7 @@ interface SizeTileProps {
   readonly size: ListedSize;
   readonly isChosen: boolean;
   readonly onToggle: () => void;
-  /** Of custom sizes only. */
+  /** Only custom sizes can be removed. */
   readonly onRemove: () => void;
 }
 

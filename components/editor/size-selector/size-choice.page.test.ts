@@ -25,7 +25,7 @@ const createRow = (chosen: readonly string[], custom = [size('mine')]) => {
   return row;
 };
 
-test('lists the sizes of known presets, custom ones last, without those that only feed bundles', () => {
+test('lists the sizes of known presets, custom ones last, without those that are only used in bundles', () => {
   expect(createRow([]).sizes.map(({ key, isCustom }) => [key, isCustom])).toEqual([
     ['small:a.png', false],
     ['small:c.png', false],
@@ -40,7 +40,7 @@ test('groups the sizes of Flutter by system', () => {
   expect(groups.find(({ id }) => id === 'windows')?.sizes).toHaveLength(1);
 });
 
-test('starts a preset with its own sizes, once', () => {
+test('selects the built-in sizes of a preset, but only the first time', () => {
   const first = fillInDefaults(['small', 'gone'], presets, { web: new Set() });
   expect(first).toEqual({ web: new Set(), small: new Set(['a.png', 'c.png']) });
   expect(fillInDefaults(['small', 'gone'], presets, first ?? {})).toBeNull();
@@ -51,20 +51,20 @@ test.each([
   [[], false, ['a.png', 'c.png', 'mine']],
   [['a.png', 'old.png'], 'indeterminate', ['a.png', 'c.png', 'mine']],
   [['a.png', 'c.png', 'mine', 'old.png'], true, []],
-])('of a row with %j chosen, the box is %s and chooses %j', (chosen, checked, next) => {
+])('with %j selected, the checkbox of a row is %s and selects %j', (chosen, checked, next) => {
   const row = createRow(chosen);
   expect(checkSizes(row.sizes, row.chosen)).toBe(checked);
   expect(toggleRow(row)).toEqual(new Set(next));
 });
 
-test('toggles a group without touching what else is chosen', () => {
+test('toggles a group without changing the rest of the selection', () => {
   const group = createRow([]).sizes.slice(0, 2);
   expect(toggleSizes(group, new Set(['a.png', 'other']))).toEqual(new Set(['a.png', 'c.png', 'other']));
   expect(toggleSizes(group, new Set(['a.png', 'c.png', 'other']))).toEqual(new Set(['other']));
   expect(toggleSizes(group)).toEqual(new Set(['a.png', 'c.png']));
 });
 
-test('counts and chooses over all rows', () => {
+test('counts and selects sizes across all rows', () => {
   const rows = [createRow(['a.png'])];
   expect(countSizes(rows)).toEqual({ selected: 1, total: 3 });
   expect(chooseForAll(rows, true)).toEqual({ small: new Set(['a.png', 'c.png', 'mine']) });
@@ -88,6 +88,6 @@ test.each([
   ['icon-64x32', 'icon-100x100'],
   ['icon-64x64-dark', 'icon-64x64-dark'],
   ['logo', 'logo'],
-])('names a custom size %j, now 100 pixels, "%s"', (name, expected) => {
+])('at 100 pixels, a custom size named %j is called "%s"', (name, expected) => {
   expect(renameForSize(name, 100)).toBe(expected);
 });

@@ -8,7 +8,7 @@ import type { PartialProcessingOptions, ProcessingOptions } from '@/lib/generato
 import { useEditorStore } from '@/stores/editor';
 import { StyleEditor, type StyleEditorProps } from './StyleEditor';
 
-/** The panel as the editor wires it. */
+/** Renders the panel, connected to the editor store. */
 async function show(start: PartialProcessingOptions = {}, props: Partial<StyleEditorProps> = {}, t = en) {
   useEditorStore.getState().resetEditor();
   useEditorStore.getState().setProcessingOptions(start);
@@ -61,7 +61,7 @@ test.each<[string, string, Partial<ProcessingOptions>, string | undefined]>([
   if (knob) await expect.element(slider(name)).toHaveAttribute('aria-valuenow', knob);
 });
 
-test('an adjustment without a number changes nothing', async () => {
+test('an adjustment keeps its value while its field has no number', async () => {
   const { field, reports } = await show({ iconAdjustments: { contrast: 80 } });
   await field('Contrast').fill('');
   await field('Contrast').fill('x');
@@ -70,7 +70,7 @@ test('an adjustment without a number changes nothing', async () => {
   expect(reports).toEqual([]);
 });
 
-test('a rounded icon gets its radius back', async () => {
+test('an icon that becomes rounded again gets its radius back', async () => {
   const { choose, options } = await show({ iconShape: 'rounded', iconBorderRadius: 35 });
   await choose('Circle');
   expect(options()).toMatchObject({ iconShape: 'circle', iconBorderRadius: 0 });
@@ -93,7 +93,7 @@ test('a card stays closed when its effect is switched on, and opens by its heade
   expect(options().shadow).toMatchObject({ enabled: true, type: 'long', length: 51, blur: 10 });
 });
 
-test('the panel can be moved to the other side, where somebody listens', async () => {
+test('the panel can be moved to the other side if there is a callback for it', async () => {
   const { screen } = await show();
   await expect.element(screen.getByRole('button', { name: /^Move to/ })).not.toBeInTheDocument();
   await screen.unmount();
@@ -103,11 +103,11 @@ test('the panel can be moved to the other side, where somebody listens', async (
   expect(onPositionChange.mock.calls).toEqual([['right']]);
 });
 
-test('sections rest while a slider of another one moves', async () => {
+test('sections do not re-render while a slider of another section moves', async () => {
   const drawn = new Set<string | symbol>();
   const watch = <Texts extends object>(texts: Texts) =>
     new Proxy(texts, { get: (target, name) => drawn.add(name) && Reflect.get(target, name) });
-  // Each section reads its heading when it is drawn, and the layers read texts of their own.
+  // Each section reads its heading when it renders, and the layer panel also reads texts of its own.
   const { styleEditor, backgroundEditor } = en.iconGenerator;
   const iconGenerator = {
     ...en.iconGenerator,
@@ -120,6 +120,6 @@ test('sections rest while a slider of another one moves', async () => {
   slider('Blur Radius').element().focus();
   await userEvent.keyboard('{ArrowRight}{ArrowRight}');
   expect(options().shadow.blur).toBe(12);
-  // The last heading belongs to the panel.
+  // `backgroundLayers` is the heading that the panel itself reads.
   expect([...drawn].sort()).toEqual(['backgroundLayers', 'shadowEffects']);
 });

@@ -13,19 +13,19 @@ import { ShadowEffects } from './ShadowEffects';
 
 export interface StyleEditorProps {
   processingOptions: ProcessingOptions;
-  /** Gets a whole new record for each change: on every step of a slider. */
+  /** Called with a complete new style on every change, including each step of a slider. */
   onChange: (options: ProcessingOptions) => void;
   selectedBackgroundLayerId: string | null;
   onSelectedBackgroundLayerChange: (id: string) => void;
-  /** The side of the preview on which the panel stands. */
+  /** The side of the preview on which the panel is shown. */
   position?: 'left' | 'right';
-  /** Asked to move the panel; without it there is no button for that. */
+  /** Called to move the panel. Without it, there is no button for moving. */
   onPositionChange?: (position: 'left' | 'right') => void;
-  /** By its own button, which keeps the focus. */
+  /** Set when the panel was moved by its own button, which then gets the focus back. */
   wasMoved?: boolean;
 }
 
-/** Each section is given its own part of the style and rests while others change. */
+/** Each section gets only its own part of the style, so that changes to other parts don't re-render it. */
 export function StyleEditor({
   processingOptions: options,
   onChange,
@@ -77,7 +77,7 @@ export function StyleEditor({
 interface MoveButtonProps {
   position: 'left' | 'right';
   onMove: (position: 'left' | 'right') => void;
-  /** From the start. */
+  /** Set when the button gets the focus on mounting. */
   hasFocus: boolean;
 }
 

@@ -4,7 +4,7 @@ import { getShapePath } from '@/lib/generator/shapes';
 import { changeShape, type RadiusMemory, type ShapeAndRadius } from './shape-memory';
 
 export interface ShapeFieldsProps extends ShapeAndRadius {
-  /** Whose shape it is, in the memory of radii. */
+  /** The key of this shape in `memory`. */
   id: string;
   memory: RadiusMemory;
   onChange: (next: ShapeAndRadius) => void;

@@ -2,8 +2,8 @@ import { type RefObject, useEffect, useRef } from 'react';
 import { returnFocus } from '@/components/ui';
 
 /**
- * What is removed takes the button along that had the focus: the chosen row of the list gets it then. Gives the function
- * to call before a removal.
+ * Moves the focus to the list's selected row when a removal takes away the focused button. Returns a function to call
+ * before each removal.
  */
 export function useFocusAfterRemoval(list: RefObject<HTMLElement | null>, items: readonly unknown[]): () => void {
   const isRemoving = useRef(false);

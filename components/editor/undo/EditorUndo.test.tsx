@@ -43,13 +43,13 @@ async function show(isActive = true, userIdAtStart: string | null = null) {
   };
 }
 
-/** One change by the user, drawn before the next. */
+/** Makes one change as the user would, and waits until it is rendered. */
 const change = async (run: () => void) => {
   run();
   await new Promise(requestAnimationFrame);
 };
 
-test('undo and redo by key, each restored state in the place of its own', async () => {
+test('the undo and redo keys restore states without recording new ones', async () => {
   await show();
   await change(() => editor().updateIconScale(80));
   await change(() => {
@@ -69,11 +69,11 @@ test('undo and redo by key, each restored state in the place of its own', async 
   expect(scale()).toBe(100);
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect(scale()).toBe(90);
-  dispatchEvent(new KeyboardEvent('keydown', { key: 'я', keyCode: 90, ctrlKey: true })); // a Russian Z
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'я', keyCode: 90, ctrlKey: true })); // the Russian Z key
   expect(scale()).toBe(80);
 });
 
-test('the key is left to others when there is nothing to undo, in text fields and while the editor is hidden', async () => {
+test('the undo key is ignored when there is nothing to undo, in text fields and while the editor is hidden', async () => {
   const { screen, setActive } = await show();
   const passed: boolean[] = [];
   const listen = (event: KeyboardEvent) => event.key === 'z' && passed.push(event.defaultPrevented);
@@ -95,7 +95,7 @@ test('the key is left to others when there is nothing to undo, in text fields an
   document.removeEventListener('keydown', listen);
 });
 
-test('nothing is undone behind a dialog, but beside a popover', async () => {
+test('undo is disabled behind a dialog, but not beside a popover', async () => {
   await show();
   await change(() => editor().updateIconScale(80));
   const dialog = await render(
@@ -118,7 +118,7 @@ test('nothing is undone behind a dialog, but beside a popover', async () => {
   expect(scale()).toBe(100);
 });
 
-test('a deleted image leaves the editor and never comes back by undo', async () => {
+test('a deleted image is removed from the editor, and undo never restores it', async () => {
   await show();
   await change(() => {
     editor().setUploadedImages([image('mat_1')]);
@@ -141,7 +141,7 @@ test('a deleted image leaves the editor and never comes back by undo', async () 
 test.each([
   ['by its cloud id, shown by its own', 'mat_1', 'cloud_1'],
   ['by its own id, shown by that of the cloud', 'cloud_1', 'mat_1'],
-])('an image leaves the editor that was deleted %s', async (_, shownId, deletedId) => {
+])('an image is removed from the editor when it is deleted %s', async (_, shownId, deletedId) => {
   await show();
   await change(() => selectEditorMaterial(sampleMaterial({ id: 'mat_1' }).assetUrl, shownId, 'ai'));
   await change(() => editor().updateIconScale(80));
@@ -151,7 +151,7 @@ test.each([
   expect([scale(), editor().uploadedImages]).toEqual([100, []]);
 });
 
-test("nobody undoes into another's work", async () => {
+test("undo never restores another user's work", async () => {
   await show();
   await change(() => editor().updateIconScale(80));
   await change(dispatchUserSignOut);
@@ -162,7 +162,7 @@ test("nobody undoes into another's work", async () => {
   expect(scale()).toBe(80);
 });
 
-test('who signs in with the images of a guest gets copies of them, in every state and without a step', async () => {
+test('signing in replaces the images of a guest with copies in every state, without an undo step', async () => {
   const materials: DesktopMaterial[] = [];
   const host = installFakeBridge({
     'materials.list': () => materials,
@@ -195,7 +195,7 @@ test('who signs in with the images of a guest gets copies of them, in every stat
   expect(host.calls('materials.copyFromGuest')).toHaveLength(2);
 });
 
-test('an image of a guest whose copy the former page didn’t make is copied on the next', async () => {
+test('an image of a guest that the previous page has not copied is copied on the next one', async () => {
   installFakeBridge({
     'materials.list': () => [],
     'materials.copyFromGuest': () => sampleMaterial({ id: 'mat_Kite' }),
@@ -209,7 +209,7 @@ test('an image of a guest whose copy the former page didn’t make is copied on 
 test.each([
   ['brought in', (url: string) => showChosenImages([{ ...image('local-1'), preview: url, sourceUrl: url }], {})],
   ['chosen from the strip', (url: string) => selectEditorMaterial(url, 'local-1', 'uploaded', 'Moon')],
-])('without a host, an image that a guest has %s goes into the account of who signs in, once', async (_, open) => {
+])('in the web edition, an image that a guest has %s is uploaded once after they sign in', async (_, open) => {
   await clearPageDatabases();
   localStorage.clear();
   let choice = 'false';
@@ -239,7 +239,7 @@ test.each([
   await expect.poll(() => uploads.mock.calls.length).toBe(1);
   const stored = { id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'Moon' };
   uploads.mockImplementation(() => Response.json({ cloudSynced: true, image: { ...stored, imageUrl: stored.url } }));
-  // What is refused isn't sent for ever.
+  // A rejected upload isn't repeated for ever.
   await change(() => editor().updateIconScale(90));
   expect(uploads).toHaveBeenCalledOnce();
 
@@ -249,7 +249,7 @@ test.each([
   useSessionStore.getState().reset();
 });
 
-test('an image that the account has only now takes its place there, in every state and without a step', async () => {
+test('an image gets the id and URL of its stored copy in every state, without an undo step', async () => {
   await show();
   const formerUrl = 'data:image/png;base64,eA==';
   const local = { id: 'local-1', file: null, preview: formerUrl, sourceUrl: formerUrl };
@@ -264,7 +264,7 @@ test('an image that the account has only now takes its place there, in every sta
   expect(editor()).toMatchObject(stored);
 });
 
-test('an image that came back with stored work gets its own name again, in every state and without a step', async () => {
+test('an image that was restored with stored work gets its name back in every state, without an undo step', async () => {
   const { id, assetUrl } = sampleMaterial({ id: 'mat_Kite' });
   installFakeBridge({ 'materials.list': () => [sampleMaterial({ id, displayName: 'Kite' })] });
   await show();

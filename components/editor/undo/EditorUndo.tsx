@@ -20,7 +20,7 @@ export interface EditorUndoProps {
   readonly userId: string | null;
 }
 
-/** Keeps the editor's history, and answers the undo and redo keys. It shows nothing. */
+/** Records the editor's history and handles the undo and redo keys. Renders nothing. */
 export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   const history = useUserHistory();
   useRecording(history);
@@ -34,14 +34,14 @@ export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   return null;
 }
 
-/** Begins anew for each user: nobody undoes into another's work. */
+/** Starts a new history for each user, so that undo never restores another user's work. */
 function useUserHistory(): EditorHistory {
   const [history, setHistory] = useState(() => new EditorHistory());
   useEffect(() => onUserSignOut(() => setHistory(new EditorHistory())), []);
   return history;
 }
 
-/** When a change is drawn, all that belongs to it has been set: it becomes one state. */
+/** Records one state per render, by which time all updates that belong to a change have been made. */
 function useRecording(history: EditorHistory): void {
   const parts = Object.values(readEditorState(useEditorStore()));
   useEffect(() => {
@@ -51,7 +51,7 @@ function useRecording(history: EditorHistory): void {
   }, [history, ...parts]);
 }
 
-/** Stored work that comes into the empty editor is where its user begins: they didn't do that themselves. */
+/** Work restored into the empty editor becomes the first state, as it isn't a change that the user made. */
 function isReturning(history: EditorHistory, { uploadedImages }: EditorHistorySnapshot): boolean {
   const isStart = history.size === 1 && history.getCurrentSnapshot()?.uploadedImages.length === 0;
   return isStart && uploadedImages.some(({ displayName }) => displayName === RESTORED_IMAGE_NAME);
@@ -67,21 +67,21 @@ function useUndoKeys(history: EditorHistory, isActive: boolean): void {
       event.preventDefault();
       event.stopPropagation();
       applyEditorHistorySnapshot(snapshot);
-      // What the editor made of it is the current entry, not a new one.
+      // The editor may have adjusted the snapshot, which must not be recorded as a new state.
       history.replaceCurrent(readEditorState());
     };
-    // Before any control sees the key.
+    // Captures the key before any control handles it.
     window.addEventListener('keydown', press, { capture: true });
     return () => window.removeEventListener('keydown', press, { capture: true });
   }, [history, isActive]);
 }
 
-/** In a text field, the keys ask the field. */
+/** In a text field, the keys undo and redo the typing instead. */
 function isForEditor({ ctrlKey, metaKey, defaultPrevented, target }: KeyboardEvent): boolean {
   return (ctrlKey || metaKey) && !defaultPrevented && !isEditableText(target) && !isPageCovered();
 }
 
-/** The history changes with the editor, so that the copy is no step of its own. */
+/** Replaces an image in the editor and in the history, so that the replacement isn't recorded as a step. */
 function useImageReplacer(history: EditorHistory) {
   return useCallback(
     (image: EditorImageEntry, copy: EditorImageEntry) => {
@@ -97,7 +97,7 @@ function useImageReplacer(history: EditorHistory) {
   );
 }
 
-/** Pages without a host show some images before the account has them. Tools and exports need its own ids. */
+/** The web edition shows some images before the account has stored them. Tools and exports need the account's ids. */
 function useStoredMaterials(replaceImage: ImageReplacer): void {
   useEffect(() => {
     const adopt = ({ detail }: WindowEventMap[typeof MATERIAL_STORED_EVENT]) => {
@@ -110,7 +110,7 @@ function useStoredMaterials(replaceImage: ImageReplacer): void {
   }, [replaceImage]);
 }
 
-/** Gives restored images their own names back: exports and saved edits are named after them. */
+/** Gives restored images their original names back, as exports and saved edits are named after their image. */
 function useNamesOfRestored(history: EditorHistory): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
   useEffect(() => {

@@ -26,7 +26,7 @@ function record(scales: readonly number[], maxEntries?: number) {
 
 const scaleOf = (entry: EditorHistorySnapshot | null) => entry?.processingOptions.iconScale;
 
-test('steps back and forth, and forgets what was undone when something new is done', () => {
+test('undoes and redoes, and drops undone states when a new one is recorded', () => {
   const history = record([1, 2, 3]);
   expect([history.canRedo, scaleOf(history.redo())]).toEqual([false, undefined]);
   expect([scaleOf(history.undo()), scaleOf(history.undo()), history.undo()]).toEqual([2, 1, null]);
@@ -43,7 +43,7 @@ test.each([
   [3, [1, 2, 3, 4, 5], [3, 4, 5]],
   [2.9, [1, 2, 3], [2, 3]],
   [0, [1, 2], [2]],
-])('holds at most %d states, the newest', (maxEntries, scales, kept) => {
+])('with a limit of %d, keeps the newest states', (maxEntries, scales, kept) => {
   const history = record(scales, maxEntries);
   const found = [scaleOf(history.getCurrentSnapshot())];
   while (history.canUndo) found.unshift(scaleOf(history.undo()));
@@ -65,14 +65,14 @@ test.each<[string, Partial<EditorHistorySnapshot>, boolean]>([
     { processingOptions: style({ iconScale: 1, exportOptions: { ...style().exportOptions, scales: [2] } }) },
     true,
   ],
-])('%s is a new state?', (_, change, isNew) => {
+])('detects whether %s makes a new state', (_, change, isNew) => {
   const history = new EditorHistory();
   const before = snapshot(1, { uploadedImages: [image('a', long('1'))] });
   history.record(before);
   expect(history.record({ ...before, ...change })).toBe(isNew);
 });
 
-test('a deleted material is gone from every state, and nothing else is', () => {
+test('a deleted material is removed from every state, and nothing else is', () => {
   const history = new EditorHistory();
   const shows = (id: string) => ({ uploadedImages: [image('x'), image(id)], currentImageIndex: 1 });
   history.record(snapshot(1, { ...shows('a'), currentSourceImageId: 'a', currentSourceImageUrl: 'a.png' }));
@@ -85,7 +85,7 @@ test('a deleted material is gone from every state, and nothing else is', () => {
   expect(history.undo()).toEqual(snapshot(1));
 });
 
-test('states are copies: changing one later changes no other, and files are shared', () => {
+test('states are independent copies, which only share their files', () => {
   const file = new File(['x'], 'x.png');
   const given = { ...snapshot(1), uploadedImages: [{ ...image('a'), file }] };
   const history = new EditorHistory();

@@ -1,4 +1,4 @@
-/** The editor's states, one after the other, and where among them the user stands. */
+// The undo history: the editor's states in order, and which of them is the current one.
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { toDataKey } from '@/lib/utils/data-key';
@@ -27,7 +27,7 @@ const NO_IMAGES = {
   currentAiImageId: null,
 } satisfies Partial<EditorHistorySnapshot>;
 
-/** Whoever gives or gets a snapshot may change it: the history keeps copies of its own. */
+/** Copies every snapshot that it takes or returns, so that callers may change theirs. */
 export class EditorHistory {
   private readonly maxEntries: number;
   private entries: EditorHistorySnapshot[] = [];
@@ -59,7 +59,7 @@ export class EditorHistory {
     this.currentIndex = 0;
   }
 
-  /** Adds a state after the current one, in place of those that were undone. False when nothing has changed. */
+  /** Adds a state after the current one and drops the undone ones. Returns false when nothing has changed. */
   record(snapshot: EditorHistorySnapshot): boolean {
     const current = this.entries[this.currentIndex];
     if (current && editorHistoryComparisonKey(current) === editorHistoryComparisonKey(snapshot)) return false;
@@ -87,7 +87,7 @@ export class EditorHistory {
     return this.getCurrentSnapshot();
   }
 
-  /** Takes a deleted material out of every state that shows it. Tells whether there was one. */
+  /** Removes a deleted material from every state that shows it. Returns whether there was such a state. */
   unlinkMaterial(materialId: string): boolean {
     const showsIt = (entry: EditorHistorySnapshot) => showsMaterial(entry, materialId);
     if (!this.entries.some(showsIt)) return false;
@@ -95,12 +95,12 @@ export class EditorHistory {
     return true;
   }
 
-  /** In every state that shows the image, as if the copy had been there from the start. */
+  /** Replaces the image in every state, as if the copy had been there from the start. */
   replaceImage(image: EditorImageEntry, copy: EditorImageEntry): void {
     this.entries = this.entries.map((entry) => replaceImage(entry, image, copy));
   }
 
-  /** In every state that shows the image, as if it had been called so from the start. */
+  /** Renames the image in every state, as if it had always had this name. */
   renameImage(preview: string, displayName: string): void {
     this.entries = this.entries.map((entry) => ({
       ...entry,
@@ -116,7 +116,7 @@ export class EditorHistory {
   }
 }
 
-/** The state may know a stored image by its cloud id alone; the address still says which one it is. */
+/** A state may have only the cloud id of a stored image, so its URL is also checked for the local id. */
 export function showsMaterial(
   { currentSourceImageId, currentAiImageId, currentSourceImageUrl }: Omit<ImageState, 'uploadedImages'>,
   materialId: string,
@@ -159,7 +159,7 @@ export function cloneEditorHistorySnapshot(snapshot: EditorHistorySnapshot): Edi
   };
 }
 
-/** Equal for snapshots that look the same to the user. Previews can be long data URLs: their ends tell them apart. */
+/** Equal for snapshots that look the same. Previews can be long data URLs, so only length and ends are compared. */
 export function editorHistoryComparisonKey(snapshot: EditorHistorySnapshot): string {
   const { processingOptions, uploadedImages, currentImageIndex } = snapshot;
   return toDataKey([

@@ -1,4 +1,4 @@
-/** Reads and writes the part of the editor that can be undone. Platforms and sizes aren't among it. */
+// Reads and writes the part of the editor's state that can be undone, which excludes platforms and sizes.
 import { useEditorStore } from '@/stores/editor';
 import type { EditorHistorySnapshot } from './editor-history';
 

@@ -70,7 +70,7 @@ function AboutDialog({ status, open, onOpenChange }: DesktopAboutDialogProps) {
   );
 }
 
-/** Appears in its own letters: they are loaded when they are first needed. */
+/** Appears once its font has loaded, which is only requested here. */
 function Name() {
   const [isReady, setIsReady] = useState(false);
   useEffect(() => {
@@ -91,7 +91,7 @@ function describeVersion(status: DesktopStatus | null): string {
   return status?.appBuildNumber ? `${version} (build ${status.appBuildNumber})` : version;
 }
 
-/** The menu may ask while the page still loads: the host then keeps the request until the page takes it. */
+/** Opens the dialog from the menu. The host keeps a request that is made while the page is still loading. */
 function useOpenRequests(onOpenChange: (open: boolean) => void): void {
   useEffect(() => {
     const app = getDesktopBridge()?.app;
@@ -101,7 +101,7 @@ function useOpenRequests(onOpenChange: (open: boolean) => void): void {
         console.warn('[DesktopAboutDialog] Failed to read the open request:', error);
         return false;
       });
-    // The host gives it only once. So it counts even if this effect has started anew when the answer comes.
+    // The host returns the request only once, so it counts even if this effect has run again in the meantime.
     void takeRequest().then((isAsked) => {
       if (isAsked) onOpenChange(true);
     });

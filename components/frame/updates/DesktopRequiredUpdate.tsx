@@ -18,7 +18,7 @@ function chooseAction(status: UpdateStatus | null): keyof typeof ACTIONS {
   return status?.canDownload ? 'download' : 'check';
 }
 
-/** Stays at the foot of the window while the service wants a newer version than this one. */
+/** Shown at the bottom of the window while the service requires a newer version. */
 export function DesktopRequiredUpdate() {
   const { updates: texts } = useLanguage().t.userSettings.about;
   const titleId = useId();
@@ -68,7 +68,7 @@ export function DesktopRequiredUpdate() {
         <section
           aria-labelledby={titleId}
           data-required-update
-          // It leaves the column with the export to its user. Half hidden behind a dialog it would only irritate: it waits.
+          // Leaves the column with the export free. Hidden while a dialog is open, which would cover half of it.
           className="lg:max-w-[min(512px,100vw-2*var(--spacing-sidebar)-16px)] in-[:root:has([data-modal-ground])]:invisible fixed inset-x-4 bottom-4 z-(--z-drawer) mx-auto max-h-[calc(100dvh-32px)] max-w-lg overflow-y-auto rounded-float bg-float p-4 shadow-menu"
         >
           <h2 id={titleId} className="font-semibold text-body text-fg">

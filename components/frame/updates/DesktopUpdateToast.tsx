@@ -10,7 +10,7 @@ import type { UpdateTexts } from './update-texts';
 /** Leaves time to decide. */
 const LONG_TOAST_MS = 30_000;
 
-/** Tells in a toast that an update is ready, and how the last one went. Shows nothing itself. */
+/** Announces in toasts that an update is ready, and how the last installation went. Renders nothing itself. */
 export function DesktopUpdateToast({ suppressToast = false }: { readonly suppressToast?: boolean }) {
   const { t, loading } = useLanguage();
   const texts = t.userSettings.about.updates;
@@ -20,7 +20,7 @@ export function DesktopUpdateToast({ suppressToast = false }: { readonly suppres
     const updates = getDesktopBridge()?.updates;
     if (loading || suppressToast || !updates) return;
 
-    // The host tells it only once. So it is shown even if this effect has started anew when the answer comes.
+    // The host reports the result only once, so it is shown even if this effect has run again in the meantime.
     updates.consumeInstallResult().then(
       (result) => {
         if (result) showInstallResult(result, texts);
@@ -58,7 +58,7 @@ function showUpdateReady(texts: UpdateTexts): void {
   });
 }
 
-/** The application is still there, and the user should know why. */
+/** Explains why the application is still running. */
 function showInstallFailure(description: string, texts: UpdateTexts): void {
   toast({ title: texts.installFailedTitle, description, variant: 'destructive', duration: LONG_TOAST_MS });
 }
@@ -85,7 +85,7 @@ function showInstallResult(result: UpdateInstallResult, texts: UpdateTexts): voi
   });
 }
 
-/** What comes of it shows where the update's status is shown. */
+/** Only logs errors, as the outcome is visible wherever the update's status is shown. */
 async function runQuietly(action: 'check' | 'install'): Promise<void> {
   try {
     await getDesktopBridge()?.updates[action]();

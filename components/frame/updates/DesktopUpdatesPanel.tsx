@@ -14,7 +14,7 @@ export interface DesktopUpdatesPanelProps {
   readonly className?: string;
 }
 
-/** Where the user looks for a new version, loads and installs it. */
+/** Lets the user check for an update, download it and install it. */
 export function DesktopUpdatesPanel(props: DesktopUpdatesPanelProps) {
   return isDesktopRuntime() ? <UpdatesPanel {...props} /> : null;
 }

@@ -1,7 +1,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { UpdateStatus } from '@/desktop/shared/updates';
 
-/** Hands over the current status and each new one, in the order in which they come. Gives what ends it. */
+/** Reports the current status and each new one in the order of their arrival. Returns a function that stops it. */
 export function followUpdates(
   onStatus: (status: UpdateStatus) => void,
   onFirstStatus: (status: UpdateStatus) => void = onStatus,
@@ -14,7 +14,7 @@ export function followUpdates(
     (status) => {
       if (!hasEnded) onFirstStatus(status);
     },
-    () => {}, // the next change will tell
+    () => {}, // the next status update makes up for it
   );
   return () => {
     hasEnded = true;

@@ -1,6 +1,6 @@
 const UNITS = ['B', 'KB', 'MB', 'GB'] as const;
 
-/** 1536 is "1.5 KB"; from ten on, whole numbers will do. */
+/** Formats 1536 as "1.5 KB". Values from ten on are rounded to whole numbers. */
 export function formatByteSize(bytes: number): string {
   if (!Number.isFinite(bytes) || bytes <= 0) return '0 B';
   let value = bytes;

@@ -4,7 +4,7 @@ import { formatByteSize } from './format-byte-size';
 
 export type UpdateTexts = UiDictionary['userSettings']['about']['updates'];
 
-/** How far the update is; nothing to say while idle. */
+/** Describes the update's phase. Returns null while idle. */
 export function describePhase(
   { phase, error, availableVersion }: Pick<UpdateStatus, 'phase' | 'error' | 'availableVersion'>,
   texts: UpdateTexts,

@@ -6,7 +6,7 @@ import type { UpdateTexts } from './update-texts';
 
 export type UpdateAction = 'check' | 'download' | 'install';
 
-/** Until the host has answered. */
+/** Used until the host has responded. */
 const DEFAULT_UPDATE_STATUS: Omit<UpdateStatus, 'compatibility'> = {
   phase: 'disabled',
   currentVersion: '0.0.0',
@@ -27,7 +27,7 @@ const DEFAULT_UPDATE_STATUS: Omit<UpdateStatus, 'compatibility'> = {
   updatedAt: Date.now(),
 };
 
-/** The update's status, the action that the user has started here, and what went wrong with it. */
+/** The update's status, the action that the user has started in this panel, and its error. */
 export function useUpdatePanel(texts: UpdateTexts) {
   const [status, setStatus] = useState(DEFAULT_UPDATE_STATUS);
   const [running, setRunning] = useState<UpdateAction | null>(null);
@@ -38,7 +38,7 @@ export function useUpdatePanel(texts: UpdateTexts) {
       followUpdates((next) => {
         setStatus(next);
         if (next.phase !== 'error') setActionError(null);
-        // The user stayed, or the install failed.
+        // The user has chosen not to quit, or the installation has failed.
         if (next.phase !== 'installing') setRunning((action) => (action === 'install' ? null : action));
       }),
     [],

@@ -48,7 +48,7 @@ test.each<[string, Partial<IconSetExportPanelProps>, string[]]>([
   expect(await listFormats()).toEqual(formats);
 });
 
-test('a wrong size says what is right, and nothing can be exported', async () => {
+test('an invalid size shows the valid range and disables the export', async () => {
   await open({ size: '12' });
   const size = page.getByRole('spinbutton', { name: 'Base size' });
   await expect.element(size).toHaveAccessibleDescription('Enter a whole number from 16 to 1024 px.');
@@ -56,7 +56,7 @@ test('a wrong size says what is right, and nothing can be exported', async () =>
   await expect.element(page.getByText('PNG variants')).not.toBeInTheDocument();
 });
 
-test('one density at least stays on', async () => {
+test('at least one density stays selected', async () => {
   const { onScalesChange } = await open({ scales: [2] });
   await page.getByRole('button', { name: '2x' }).click();
   expect(onScalesChange).not.toHaveBeenCalled();
@@ -64,7 +64,7 @@ test('one density at least stays on', async () => {
   expect(onScalesChange).toHaveBeenCalledWith([1, 2]);
 });
 
-test('a format that the selection has ruled out keeps its name until another is chosen', async () => {
+test('a format that the selected icons rule out stays displayed until another is chosen', async () => {
   await open({ format: 'font', animatedCount: 1 });
   await expect.element(page.getByRole('combobox', { name: 'Export format' })).toHaveTextContent('Iconfont + SVG + PNG');
   await expect.element(page.getByRole('button', { name: 'Download ZIP' })).toBeDisabled();

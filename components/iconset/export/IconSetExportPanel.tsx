@@ -15,18 +15,18 @@ import {
 type AnimatedFormat = 'apng' | 'webp';
 
 export interface IconSetExportPanelProps {
-  /** Of the set. */
+  /** Set when the icons of the set have a single colour. */
   readonly monochrome: boolean;
-  /** Chosen icons, and how many of them are animated. */
+  /** The number of selected icons, and of the animated ones among them. */
   readonly count: number;
   readonly animatedCount?: number;
   readonly format: IconSetExportFormat;
   readonly animatedFormat?: AnimatedFormat;
-  /** As it was typed. */
+  /** As typed by the user. */
   readonly size: string;
   /** Ascending. */
   readonly scales: readonly number[];
-  /** What the export lacks. */
+  /** Names the icons that are missing from the export. */
   readonly note?: string;
   readonly busy: SetPreviewBusy;
   readonly progress: number;
@@ -45,7 +45,7 @@ const ANIMATED_FORMATS: readonly SelectOption<AnimatedFormat>[] = [
 ];
 const LABEL = 'w-24.5';
 
-/** How the chosen icons are exported. It keeps nothing itself: the preview does. */
+/** The export settings for the selected icons. Their state is held by the preview. */
 export function IconSetExportPanel(props: IconSetExportPanelProps) {
   const { count, animatedCount = 0, format, animatedFormat = 'apng', size, scales, busy } = props;
   const t = useIconSetTexts();
@@ -66,7 +66,7 @@ export function IconSetExportPanel(props: IconSetExportPanelProps) {
         <Select
           id={`${id}-format`}
           value={offered && format}
-          // What the selection has ruled out stays chosen until the user decides.
+          // A format that the selected icons rule out stays displayed until the user chooses another.
           placeholder={formats.find(({ value }) => value === format)?.label}
           invalid={!offered}
           options={formats.filter(({ isOffered }) => isOffered)}
@@ -170,7 +170,7 @@ function useFormats({ monochrome, count, animatedCount = 0 }: IconSetExportPanel
       ...(isRuledOut && { disabled: true }),
     };
   });
-  // What only some sets can be exported as comes last.
+  // Formats that are only available for some sets come last.
   const isForSome = ({ value }: FormatOption) => Number(ICON_SET_EXPORTS[value].monochrome);
   return options.sort((one, other) => isForSome(one) - isForSome(other));
 }
@@ -180,10 +180,10 @@ interface VariantsProps {
   readonly variants: ReturnType<typeof listExportVariants>;
 }
 
-/** The longest line of pixel sizes that fits beside its label. */
+/** The longest line of pixel sizes that fits beside its label, in characters. */
 const ROOM = 25;
 
-/** Each below its scale; long ones take the full width. */
+/** Lists each pixel size below its scale. Long ones take the full width. */
 function Variants({ label, variants }: VariantsProps) {
   const isLong = Math.max(...variants.map(({ text }) => text.length)) * variants.length > ROOM;
   return (

@@ -20,7 +20,7 @@ test.each<[Partial<ExportChoices>, string[]]>([
   [{ format: 'sprite-png' }, ['168 × 144', '336 × 288', '504 × 432']],
   [{ format: 'sprite-png', count: 0 }, ['24 × 24', '48 × 48', '72 × 72']],
   [{ format: 'sprite-png', count: 2048, size: '64', scales: [2, 1] }, ['2048 × 2048 × 2', '4096 × 4096 × 2']],
-])('tells how large the pictures of %o get', (part, texts) => {
+])('lists the pixel sizes of an export with %o', (part, texts) => {
   expect(listExportVariants({ ...choices, ...part }).map(({ text }) => text)).toEqual(texts);
 });
 

@@ -1,11 +1,10 @@
-/** What the export panel offers, and when its choices can be carried out. */
+// The choices in the export panel, and whether they can be exported.
 import { ICON_SET_EXPORTS, type IconSetExportFormat } from '@/lib/icon-set/export/formats';
 import { layoutSpriteGrid } from '@/lib/icon-set/export/sprite-layout';
 
-/** What the preview is doing. */
+/** The preview's work in progress. */
 export type SetPreviewBusy = 'split' | 'vector' | 'export' | null;
 
-/** The chosen icons. */
 export interface ExportedIcons {
   readonly count: number;
   readonly animatedCount: number;
@@ -13,7 +12,7 @@ export interface ExportedIcons {
 
 export interface ExportChoices extends ExportedIcons {
   readonly format: IconSetExportFormat;
-  /** As it was typed. */
+  /** As typed by the user. */
   readonly size: string;
   readonly scales: readonly number[];
 }
@@ -32,7 +31,7 @@ export function isExportReady({ format, size, scales, count, animatedCount }: Ex
 
 export interface ExportVariant {
   readonly scale: number;
-  /** In pixels: of an icon, or of a sprite's pages and their number. */
+  /** The pixel size of an icon, or that of a sprite's pages and their number. */
   readonly text: string;
 }
 

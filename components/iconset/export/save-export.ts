@@ -13,7 +13,7 @@ export interface IconSetExport {
   readonly options: IconSetExportOptions;
 }
 
-/** Packs the icons and asks where to save them. True when they are saved; whoever doesn't want to save is told nothing. */
+/** Packs the icons and asks where to save them. Resolves to false when the user cancels. */
 export async function saveIconSetExport(
   { spec, icons, format, options }: IconSetExport,
   signal: AbortSignal,

@@ -13,7 +13,7 @@ import { type LibraryView, layOutLibrary } from './library-layout';
 
 export interface IconSetLibraryProps {
   readonly entries: readonly IconSetCollection[];
-  /** At the right end of the head. */
+  /** Shown at the right end of the header. */
   readonly headerAction?: ReactNode;
   /** The collection that is shown. */
   readonly selectedId: string | null;
@@ -22,7 +22,7 @@ export interface IconSetLibraryProps {
   readonly error: boolean;
   readonly activeJobs: readonly IconSetJob[];
   readonly failedJobs: readonly FailedIconSetJob[];
-  /** There is a list to ask for: of a user, or of this device. */
+  /** Set when there is a list to load: a user's, or that of this device. */
   readonly signedIn: boolean;
   readonly resetKey: number;
   readonly onLoadMore: () => void;
@@ -31,10 +31,9 @@ export interface IconSetLibraryProps {
   readonly actions: IconSetActions;
 }
 
-/** How near the end of the list has to be before more is loaded. */
+/** More sets are loaded when the end of the list is closer than this, in pixels. */
 const END_MARGIN = 240;
 
-/** The user's icon sets. */
 export function IconSetLibrary({ headerAction, activeJobs, failedJobs, onDismissJob, ...list }: IconSetLibraryProps) {
   const t = useIconSetTexts();
   const { close } = useLanguage().t.common;
@@ -150,7 +149,7 @@ function Cards({ entries, selectedId, loading, hasMore, error, resetKey, onLoadM
 
 const UNKNOWN: LibraryView = { width: 0, height: 0, scrollTop: 0 };
 
-/** Measured at most once for each picture on the screen. */
+/** Measures the visible part of the list at most once per frame. */
 function useLibraryView(area: RefObject<HTMLElement | null>): LibraryView {
   const [view, setView] = useState(UNKNOWN);
   useLayoutEffect(() => {

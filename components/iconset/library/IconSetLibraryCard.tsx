@@ -21,7 +21,7 @@ export interface IconSetLibraryCardProps {
   readonly actions: IconSetActions;
 }
 
-/** The list is put together anew with each of its changes; most sets in it are as before. */
+/** Compares contents, as every change to the list creates new objects, even for sets that stay the same. */
 const isSameCard = (a: IconSetLibraryCardProps, b: IconSetLibraryCardProps) =>
   a.isSelected === b.isSelected &&
   a.actions === b.actions &&
@@ -29,7 +29,7 @@ const isSameCard = (a: IconSetLibraryCardProps, b: IconSetLibraryCardProps) =>
   a.set.sheets.length === b.set.sheets.length &&
   a.set.sheets.every((sheet, index) => sheet === b.set.sheets[index]);
 
-/** One set. It is drawn anew only when something about it has changed. */
+/** An icon set. Re-renders only when the set or its selection has changed. */
 export const IconSetLibraryCard = memo(function IconSetLibraryCard({
   set,
   isSelected,

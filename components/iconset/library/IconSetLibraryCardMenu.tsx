@@ -13,7 +13,6 @@ export interface IconSetActions {
 export interface IconSetLibraryCardMenuProps {
   readonly set: IconSetCollection;
   readonly actions: IconSetActions;
-  /** The family of the menu in which the entries stand. */
   readonly kind: 'context' | 'dropdown';
 }
 

@@ -5,7 +5,7 @@ import { toThumbnailAddress, useDesktopDisplayImage } from '@/components/materia
 import { getIconSetGridSize } from '@/lib/icon-set/icon-set-spec';
 import { pickSampleCells } from './library-layout';
 
-/** Where an icon of the set is to be seen. */
+/** The sheet that contains an icon, and the icon's place in it. */
 interface Cell {
   readonly sheet: IconSetSheet;
   readonly index: number;
@@ -51,7 +51,7 @@ export function IconSetLibraryThumbnail({ set }: { readonly set: IconSetCollecti
   );
 }
 
-/** Of a drawing, in pixels. */
+/** Size at which vector drawings are rendered, in pixels. */
 const SIDE = 256;
 
 interface SheetTilesProps {
@@ -60,7 +60,7 @@ interface SheetTilesProps {
   readonly side: number;
 }
 
-/** All tiles that one sheet fills: its picture is loaded once. */
+/** All tiles with icons from one sheet, so that its picture is loaded only once. */
 function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
   const address = toThumbnailAddress(sheet.url);
   const url = useDesktopDisplayImage(address, SIDE);

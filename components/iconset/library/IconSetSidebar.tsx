@@ -8,11 +8,11 @@ import { IconSetLibrary, type IconSetLibraryProps } from './IconSetLibrary';
 export interface IconSetSidebarProps extends Omit<IconSetLibraryProps, 'headerAction'> {
   readonly windowsTitlebar: boolean;
   readonly onCollapsedChange?: (isCollapsed: boolean) => void;
-  /** Gets the element into which the preview puts its export panel. */
+  /** Called with the element into which the preview renders its export panel. */
   readonly onExportSlot: (slot: HTMLElement | null) => void;
 }
 
-/** The library above the export panel. Folded away, it leaves a strip with a button. */
+/** The library above the export panel. When collapsed, only a strip with a button remains. */
 export function IconSetSidebar({ windowsTitlebar, onCollapsedChange, onExportSlot, ...library }: IconSetSidebarProps) {
   const t = useIconSetTexts();
   const [isCollapsed, setIsCollapsed] = useState(false);
@@ -39,7 +39,7 @@ export function IconSetSidebar({ windowsTitlebar, onCollapsedChange, onExportSlo
           />
         </div>
       )}
-      {/* Kept while it is folded away: so is what was typed and chosen for the export. */}
+      {/* Only hidden when collapsed, so that the export settings are kept. */}
       <div className={cn('flex min-h-0 flex-1 flex-col', isCollapsed && 'hidden')}>
         <IconSetLibrary
           {...library}

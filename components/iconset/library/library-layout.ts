@@ -1,4 +1,5 @@
-/** Which cards of the library are drawn, and where. Lists of thousands stay light: only what is near the view exists. */
+// Lays out the library's cards. Only those near the visible ones are rendered, so that lists of thousands stay fast.
+
 export interface LibraryView {
   readonly width: number;
   readonly height: number;
@@ -7,7 +8,7 @@ export interface LibraryView {
 
 const PADDING = 12;
 const GAP = 8;
-/** The narrowest card with its gap. */
+/** The minimum width of a card, including its gap. */
 const COLUMN_WIDTH = 88;
 const ROWS_BEYOND = 2;
 
@@ -21,12 +22,12 @@ export function layOutLibrary({ width, height, scrollTop }: LibraryView, count: 
     pitch,
     rows,
     firstRow: Math.max(0, Math.min(rows - 1, first)),
-    /** The first that isn't drawn any more. */
+    /** The first row after the rendered ones. */
     endRow: Math.min(rows, Math.ceil((scrollTop + height) / pitch) + ROWS_BEYOND),
   };
 }
 
-/** The icons that stand for a set: at most nine, the first and the last among them. */
+/** Returns the places of the icons that represent a set: at most nine, including the first and the last. */
 export function pickSampleCells(cellCount: number): number[] {
   const count = Math.min(9, cellCount);
   return Array.from({ length: count }, (_, tile) =>

@@ -3,7 +3,7 @@ import { Skeleton, Spinner } from '@/components/ui';
 import { cn } from '@/lib/utils/cn';
 import type { ComingIcon } from './coming-icons';
 
-/** The place of an icon that is still to be made. It can't be chosen and doesn't count. */
+/** A placeholder for an icon that isn't ready yet. It can't be selected and isn't counted. */
 export const ComingIconCell = ({ icon: { name, state, isFirst } }: { readonly icon: ComingIcon }) => (
   <div
     data-coming-icon={state}

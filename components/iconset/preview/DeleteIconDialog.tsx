@@ -11,7 +11,7 @@ export interface DeleteIconDialogProps {
   readonly onClose: () => void;
 }
 
-/** Stays until the icon is gone, or says why it isn't. */
+/** Stays open until the icon has been deleted, and shows the error if that fails. */
 export function DeleteIconDialog({ icon, onDelete, onClose }: DeleteIconDialogProps) {
   const t = useIconSetTexts();
   const { common } = useLanguage().t;

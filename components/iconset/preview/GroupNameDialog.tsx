@@ -4,10 +4,10 @@ import type { IconSetGroup } from '@/lib/icon-set/groups';
 import { useIconSetTexts } from '../use-icon-set-texts';
 
 export interface GroupNameDialogProps {
-  /** The group that gets another name; null for a new one. */
+  /** The group to rename, or null for a new one. */
   readonly group: IconSetGroup | null;
   readonly disabled: boolean;
-  /** Gets the trimmed name. */
+  /** Called with the trimmed name. */
   readonly onConfirm: (name: string) => void;
   readonly onClose: () => void;
 }

@@ -8,9 +8,9 @@ import { IconSetItemImage } from './IconSetItemImage';
 export interface IconCellProps extends Pick<IconSetItemActionsProps, 'onEdit' | 'onRegenerate'> {
   readonly icon: IconSetCrop;
   readonly isSelected: boolean;
-  /** Others are chosen, this one isn't. */
+  /** Set when other icons are selected, but not this one. */
   readonly isDimmed: boolean;
-  /** A new picture is being drawn; the old one counts until it is there. */
+  /** Set while the icon is being regenerated. The old picture remains valid until then. */
   readonly isReplaced: boolean;
   readonly isNew: boolean;
   readonly vector: boolean;

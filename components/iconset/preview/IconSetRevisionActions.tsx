@@ -9,12 +9,12 @@ export interface IconSetRevisionActionsProps {
   readonly userId: string | null;
   /** The first base sheet. */
   readonly material: IconSetSheet;
-  /** The base sheet to which the icons are narrowed. */
+  /** The base sheet to which the view is filtered. */
   readonly batch?: IconSetSheet;
   readonly conversationId?: string;
 }
 
-/** Begins new versions of a set: with more icons, with one sheet drawn anew, or with all of them. */
+/** Creates new versions of a set: with more icons, with one sheet regenerated, or with all sheets regenerated. */
 export function IconSetRevisionActions({ userId, material, batch, conversationId }: IconSetRevisionActionsProps) {
   const t = useIconSetTexts();
   const [operation, setOperation] = useState<RevisionOperation | null>(null);

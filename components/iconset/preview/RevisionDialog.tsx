@@ -25,9 +25,9 @@ export type RevisionOperation = 'append' | 'batch' | 'all';
 export interface RevisionDialogProps {
   readonly operation: RevisionOperation;
   readonly userId: string | null;
-  /** The first base sheet: it names the set. */
+  /** The first base sheet, which has the set's name. */
   readonly material: IconSetSheet;
-  /** The sheet that the new version begins with. */
+  /** The sheet on which the new version is based. */
   readonly target: IconSetSheet;
   readonly conversationId?: string;
   readonly onClose: () => void;
@@ -35,7 +35,7 @@ export interface RevisionDialogProps {
 
 const TITLES = { append: 'addToSet', batch: 'regenerateBatch', all: 'regenerateSet' } as const;
 
-/** Says what a new version of the set costs, then orders it. */
+/** Shows the price of a new version of the set, then orders it. */
 export function RevisionDialog({ operation, material, target, onClose, ...owner }: RevisionDialogProps) {
   const t = useIconSetTexts();
   const { common } = useLanguage().t;

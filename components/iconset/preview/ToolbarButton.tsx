@@ -4,13 +4,13 @@ import { cn } from '@/lib/utils/cn';
 
 export interface ToolbarButtonProps extends Omit<ButtonProps, 'children'> {
   readonly label: string;
-  /** Keeps its words where there is little room. */
+  /** Keeps its label in a narrow toolbar. */
   readonly isWordy?: boolean;
-  /** After the words. */
+  /** Shown after the label. */
   readonly end?: ReactNode;
 }
 
-/** A button that shows only its icon in a narrow toolbar; then its words are the tooltip. */
+/** A button that shows only its icon in a narrow toolbar, with the label as its tooltip. */
 export function ToolbarButton({ label, isWordy = false, end, className, ...props }: ToolbarButtonProps) {
   const explain = ({ currentTarget: button }: SyntheticEvent<HTMLButtonElement>) => {
     const words = button.querySelector<HTMLElement>('[data-words]');

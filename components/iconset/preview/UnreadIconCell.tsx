@@ -6,11 +6,11 @@ import { IconSetItemActions, type IconSetItemActionsProps } from './IconSetItemA
 
 export interface UnreadIconCellProps extends Pick<IconSetItemActionsProps, 'disabled' | 'onEdit' | 'onRegenerate'> {
   readonly icon: UnreadIcon;
-  /** A new picture is being drawn. */
+  /** Set while the icon is being regenerated. */
   readonly isReplaced: boolean;
 }
 
-/** The place of an icon whose picture is no good: it can be drawn anew from here. What only failed to load can't. */
+/** The cell of an icon whose picture is unusable. It can be regenerated from here, unless it only failed to load. */
 export function UnreadIconCell({ icon, isReplaced, disabled, onEdit, onRegenerate }: UnreadIconCellProps) {
   const t = useIconSetTexts();
   const regenerate = isReplaced || icon.canReload ? undefined : onRegenerate;

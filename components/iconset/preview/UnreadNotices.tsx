@@ -3,7 +3,7 @@ import { fillPlaceholders } from '@/i18n';
 import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
 import { useFailureText, useIconSetProblemTexts, useIconSetTexts } from '../use-icon-set-texts';
 
-/** The first ones, and how many more there are. */
+/** Lists the first names, and how many more there are. */
 export function listNames(icons: readonly IconSetCell[], most = 12): string {
   const names = icons.slice(0, most).map(({ name }) => name);
   return [...names, ...(icons.length > most ? [`… +${icons.length - most}`] : [])].join(', ');
@@ -14,7 +14,7 @@ export interface UnreadNoticesProps {
   readonly onRetry: () => void;
 }
 
-/** Names the icons whose pictures can't be had, and says why: once for each reason. */
+/** Lists the icons whose pictures are unavailable, with one notice for each reason. */
 export function UnreadNotices({ icons, onRetry }: UnreadNoticesProps) {
   const t = useIconSetTexts();
   const problems = useIconSetProblemTexts();

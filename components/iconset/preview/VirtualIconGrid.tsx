@@ -50,7 +50,7 @@ function useVisibleBand(section: RefObject<HTMLElement | null>): VisibleBand {
         last.width === width && last.top === top && last.height === height ? last : { width, top, height },
       );
     };
-    // The sections above move this one: their common parent tells.
+    // Also observes the parent of all sections, as changes to the sections above move this one.
     const sections = element.parentElement?.parentElement;
     return watchView(measure, area, element, ...(sections ? [sections] : []));
   }, [section]);

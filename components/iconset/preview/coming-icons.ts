@@ -1,4 +1,4 @@
-/** The icons of a set that are still to come. They have their places from the start. */
+// Placeholders for the icons of a set that aren't ready yet. Their places are known from the start.
 import type { IconSetGenerationPlan } from '@/client/iconset/generation-plan';
 import { getSheetOffset, type IconSetSheet, isBaseSheet } from '@/client/iconset/sheets';
 import type { IconSetCropSheet } from '@/lib/icon-set/crops';
@@ -9,13 +9,13 @@ export interface ComingIcon {
   readonly index: number;
   readonly name: string;
   readonly state: 'working' | 'waiting' | 'failed';
-  /** Of a sheet's icons, only the first shows the spinner or the warning. */
+  /** Set for the first icon of a sheet, which alone shows the spinner or the warning. */
   readonly isFirst: boolean;
 }
 
 export interface ComingIconFacts {
   readonly plan: IconSetGenerationPlan;
-  /** What the set has so far. */
+  /** The sheets that exist so far. */
   readonly sheets: readonly IconSetSheet[];
   readonly isRunning: boolean;
   readonly hasFailed: boolean;
@@ -32,14 +32,14 @@ export function listComingIcons({ plan, sheets, isRunning, hasFailed }: ComingIc
   return spec.icons.flatMap((name, place) => {
     const index = start + place;
     if (made.some((sheet) => index >= sheet.first && index < sheet.end)) return [];
-    // Finished, and on its way to this page.
+    // Icons before `offset` are finished, but haven't reached this page yet.
     const isNow = place < end;
     const state = !isNow ? 'waiting' : hasFailed ? 'failed' : isRunning || plan.jobId ? 'working' : 'waiting';
     return { index, name, state, isFirst: place === offset };
   });
 }
 
-/** The places of icons whose sheet is there, until they have been cut out of it. */
+/** Returns placeholders for the icons of new sheets, until the icons have been cut out. */
 export const listArrivingIcons = (sheets: readonly IconSetCropSheet[]): ComingIcon[] =>
   sheets.flatMap(({ generationMeta: { iconSet } }) => {
     if (iconSet.replacement) return [];

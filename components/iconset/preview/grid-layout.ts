@@ -1,25 +1,26 @@
-/** Where the cells of one section lie, and which of their rows are near enough to be drawn. */
+// Lays out the cells of one section, and determines which rows are close enough to be rendered.
+
 export const GRID_GAP = 12;
 const MIN_COLUMN_WIDTH = 112;
-/** On each side of the visible ones. */
+/** Rows that are rendered above and below the visible ones. */
 const SPARE_ROWS = 2;
 
-/** What the scroll area shows, measured from the section's top. */
+/** The visible part of the scroll area, measured from the section's top. */
 export interface VisibleBand {
   /** The section's width. */
   readonly width: number;
-  /** Negative while the section starts below. */
+  /** Negative while the section starts below the top of the scroll area. */
   readonly top: number;
   readonly height: number;
 }
 
 export interface GridLayout {
   readonly columns: number;
-  /** From the top of a row to the next. */
+  /** The distance from the top of one row to the next. */
   readonly pitch: number;
   readonly height: number;
   readonly firstRow: number;
-  /** The first row that isn't drawn any more. */
+  /** The first row after the rendered ones. */
   readonly endRow: number;
 }
 

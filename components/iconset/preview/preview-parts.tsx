@@ -1,4 +1,4 @@
-/** What stands around the icons of a set: its two bars, its failures, and its sheets as they were drawn. */
+// The parts of the preview around a set's icons: two bars, the error notice, and the original sheets.
 import { Image, LayoutGrid } from 'lucide-react';
 import type { IconSetSheet } from '@/client/iconset/sheets';
 import { MaterialImage } from '@/components/materials';
@@ -11,14 +11,14 @@ const ALL_BATCHES = 'all';
 interface BatchBarProps {
   /** Base sheets in the set's order; at least one. */
   readonly bases: readonly IconSetSheet[];
-  /** The one to which the view is narrowed. */
+  /** The sheet to which the view is filtered. */
   readonly batch: IconSetSheet | undefined;
   readonly onBatchChange: (id: string) => void;
   readonly userId: string | null;
   readonly conversationId?: string;
 }
 
-/** Narrows the view to one generated sheet, and begins new versions. */
+/** Filters the view by generated sheet, and creates new versions of the set. */
 export function BatchBar({ bases, batch, onBatchChange, ...owner }: BatchBarProps) {
   const t = useIconSetTexts();
   const [first] = bases;
@@ -68,7 +68,7 @@ export function ViewToggle({ isSheet, onChange }: ViewToggleProps) {
   const t = useIconSetTexts();
   const shown = isSheet ? 'sheet' : 'tiles';
   return (
-    // Of the pressed ones, the one that was there before gives way.
+    // Pressing the other item switches the view. Pressing the current one changes nothing.
     <ToggleGroup
       type="multiple"
       value={[shown]}

@@ -14,7 +14,7 @@ export interface IconSetGroupsState {
   readonly hasSaveFailed: boolean;
 }
 
-/** The groups of a set, in step with all other views of it. `names` has its icons, also those still to come. */
+/** The groups of a set, in sync with its other views. `names` includes icons that are still being generated. */
 export function useIconSetGroups(
   userId: string | null,
   collectionId: string,

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { useSetTask } from './use-set-icons';
 
-test('what a failed task has left at work changes nothing any more', async () => {
+test('a failed task aborts its remaining work and ignores its progress', async () => {
   const onFailure = vi.fn();
   const { result, act } = await renderHook(() => useSetTask(onFailure));
   let report = (_done: number) => {};

@@ -11,7 +11,7 @@ export interface DeleteSetDialogProps {
   readonly onClose: () => void;
 }
 
-/** It stays until the set is gone, or the workspace says why it isn't. */
+/** Stays open until the set has been deleted. If that fails, the workspace shows the error. */
 export function DeleteSetDialog({ session, target, onClose }: DeleteSetDialogProps) {
   const t = useIconSetTexts();
   const [isDeleting, setIsDeleting] = useState(false);

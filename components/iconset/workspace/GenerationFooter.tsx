@@ -11,7 +11,6 @@ import { countPlanSheets, type SetPrice } from './brief';
 export interface GenerationFooterProps extends SetPrice {
   readonly isSignedIn: boolean;
   readonly balance: number | null;
-  /** The balance couldn't be read. */
   readonly hasBalanceError: boolean;
   readonly isBalanceLoading: boolean;
   readonly onRetryBalance: () => void;
@@ -26,7 +25,7 @@ export interface GenerationFooterProps extends SetPrice {
 
 const formatAmount = (units: number | null) => (units === null ? '—' : formatCreditUnits(units));
 
-/** What the next click costs and does, and how far the set is. */
+/** The price, the set's progress, and the button for the next step. */
 export function GenerationFooter(props: GenerationFooterProps) {
   const { isSignedIn, balance, estimate, balanceAfter, shortfall, message, plan } = props;
   const t = useIconSetTexts();
@@ -98,7 +97,7 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
             size="sm"
             icon={<X />}
             className="-mr-2"
-            pressedOnce // a double click on "Pause" ends here
+            pressedOnce // the second half of a double click on "Pause" lands here
             onClick={onDiscard}
           >
             {t.cancel}

@@ -21,9 +21,9 @@ export interface GeneratorFormProps {
   readonly onChange: (part: Partial<IconSetBrief>) => void;
   readonly onNew: () => void;
   readonly models: readonly AiGenerationModel[];
-  /** The one that will draw. */
+  /** The model that will generate the set. */
   readonly model: string | undefined;
-  /** While a set is being made the form shows its description, and nothing can be changed. */
+  /** Set while a set is being generated. The form then shows its description and can't be changed. */
   readonly isLocked: boolean;
   readonly isRunning: boolean;
   readonly userId: string | null;
@@ -32,7 +32,7 @@ export interface GeneratorFormProps {
   readonly children: ReactNode;
 }
 
-/** Describes a new set. What costs and starts stands at the foot; the rest scrolls above it. */
+/** The form for a new set. Price and start button stay at the bottom while the rest scrolls. */
 export function GeneratorForm({ children, ...form }: GeneratorFormProps) {
   const { brief, onChange, onNew, isLocked, model } = form;
   const t = useIconSetTexts();
@@ -122,7 +122,7 @@ function Direction({ brief, onChange, isLocked, isRunning, userId, onSignIn }: P
   );
 }
 
-/** The list opens over the whole width, so the label lies on the field. */
+/** The label is placed on top of the field, so that the list opens at full width. */
 function ModelField({ models, model, onChange, isLocked }: PartProps) {
   const t = useIconSetTexts();
   const change = (id: string) => onChange({ model: id, outputFormat: isRecraftSvgModel(id) ? 'svg' : 'png' });

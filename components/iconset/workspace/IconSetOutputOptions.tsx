@@ -15,7 +15,7 @@ export interface IconSetOutputOptionsProps {
 
 const NO_ANIMATION: IconSetAnimation = { icons: [], prompt: '', frameCount: 9, frameDurationMs: 200 };
 
-/** Whether images or drawings are made, and which icons move. */
+/** The choice between pictures and vector drawings, and of the icons to animate. */
 export function IconSetOutputOptions({
   outputFormat,
   onOutputFormatChange,
@@ -92,7 +92,7 @@ interface MotionFieldsProps {
   readonly onAnimationChange: (animation: IconSetAnimation) => void;
 }
 
-/** What is typed here holds for all animated icons. Wrong values stay: the form says that it can't generate them. */
+/** The motion settings for all animated icons. Invalid values stay in the fields, but can't be generated. */
 function MotionFields({ animation, onAnimationChange }: MotionFieldsProps) {
   const t = useIconSetOutputTexts();
   const id = useId();

@@ -22,7 +22,7 @@ export function IconSetReferencePicker({ value, onChange }: IconSetReferencePick
   const field = useRef<HTMLInputElement>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
-  /** Only the newest choice counts. */
+  /** Identifies the latest choice, which is the only one that counts. */
   const newest = useRef(0);
   useEffect(() => () => void newest.current++, []);
 

@@ -5,7 +5,6 @@ const RIGHT_HALF = '12,3 14.8,8.7 21,9.6 16.5,14 17.6,20.2 12,17.3';
 const CROSS =
   '10,3 14,3 14,8 17,8 17,10 22,10 22,14 17,14 17,17 14,17 14,22 10,22 10,17 7,17 7,14 2,14 2,10 7,10 7,8 10,8';
 
-/** A small drawing in the style. */
 export function IconSetStyleGlyph({ style }: { readonly style: IconSetStyle }) {
   return (
     <svg aria-hidden="true" width="24" height="24" viewBox="0 0 24 24" fill="none">

@@ -9,7 +9,7 @@ import { cn } from '@/lib/utils/cn';
 import { describeError } from '@/lib/utils/describe-error';
 import { getVersionName, useIconSetTexts } from '../use-icon-set-texts';
 
-/** A sheet of the set, with the others where they are known. */
+/** A sheet that stands for its set, with all of the set's sheets where they are known. */
 export interface IconSetTab extends IconSetSheet {
   readonly sheets?: readonly IconSetSheet[];
 }
@@ -17,7 +17,7 @@ export interface IconSetTab extends IconSetSheet {
 export interface IconSetTabsProps {
   /** One for each open set. */
   readonly tabs: readonly IconSetTab[];
-  /** The name of the set that is being described, shown while none is open. */
+  /** The name entered in the form for a new set, shown while no set is open. */
   readonly draftTitle: string;
   readonly selected: IconSetSheet | null;
   readonly onSelect: (sheet: IconSetSheet) => void;
@@ -27,7 +27,7 @@ export interface IconSetTabsProps {
   readonly showTitleDivider?: boolean;
 }
 
-/** The open icon sets, led by the name of the one that is shown. */
+/** The tabs of the open icon sets, next to the name of the current one. */
 export function IconSetTabs({
   tabs,
   draftTitle,
@@ -119,7 +119,7 @@ interface QuickRenameProps {
   readonly onRename: (name: string) => Promise<void>;
 }
 
-/** Mounted anew for each set: what was typed for one isn't given to another. */
+/** Remounted for each set, so that a name typed for one isn't given to another. */
 function QuickRename({ title, onRename }: QuickRenameProps) {
   const t = useIconSetTexts();
   const { common } = useLanguage().t;
@@ -129,7 +129,7 @@ function QuickRename({ title, onRename }: QuickRenameProps) {
   const field = useRef<HTMLInputElement>(null);
   const button = useRef<HTMLButtonElement>(null);
 
-  /** The button comes back in the field's place, also for the keyboard. */
+  /** Replaces the field with the button, and moves the focus there if the field had it. */
   const end = () => {
     const hasFocus = document.activeElement === field.current;
     flushSync(() => {

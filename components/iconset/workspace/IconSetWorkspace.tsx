@@ -30,7 +30,7 @@ import { useSetGenerator } from './use-set-generator';
 import { useWorkspaceSession } from './use-workspace-session';
 
 export interface IconSetWorkspaceProps {
-  /** Null for the guest. A new user needs a new workspace: give it a key. */
+  /** Null for a guest. Another user needs a new workspace, so give the component a key. */
   readonly userId: string | null;
   readonly onSignIn: () => void;
   readonly onCredits: () => void;
@@ -41,12 +41,12 @@ export interface IconSetWorkspaceProps {
   readonly sidebarTarget?: HTMLElement | null;
   /** Puts the tabs above the preview. */
   readonly tabsInPreview?: boolean;
-  /** Leaves room for the buttons of the window above the library. */
+  /** Leaves room above the library for the window's buttons. */
   readonly windowsTitlebar?: boolean;
   readonly onSidebarCollapsedChange?: (isCollapsed: boolean) => void;
 }
 
-/** Describes, makes and keeps icon sets: the form, the open sets, and the library. */
+/** The workspace for icon sets: the form for a new one, the open sets, and the library. */
 export function IconSetWorkspace({
   userId,
   onSignIn,
@@ -193,7 +193,7 @@ const TabHeader = ({ children }: { readonly children: ReactNode }) => (
   <div className="flex h-header shrink-0 items-center border-line border-b px-4">{children}</div>
 );
 
-/** A set for each card. Sheets of the open set count that the library hasn't reached yet. */
+/** Returns one set per card, including sheets of the open set that the library hasn't loaded yet. */
 function useLibraryEntries({ sheets, openSet }: WorkspaceState, removedIds: ReadonlySet<string>) {
   return useMemo(() => {
     const known = new Set(sheets.map(({ id }) => id));

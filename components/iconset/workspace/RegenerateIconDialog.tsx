@@ -17,7 +17,7 @@ import { getModelPrice } from './brief';
 export interface RegenerateIconDialogProps {
   readonly session: WorkspaceSession;
   readonly target: IconSetCell | UnreadIcon | null;
-  /** The form's. Another is taken when it doesn't draw the icon's format. */
+  /** The model selected in the form. Another one is used if it can't generate the icon's format. */
   readonly model: string | undefined;
   readonly balance: number | null;
   readonly onSignIn: () => void;
@@ -25,7 +25,7 @@ export interface RegenerateIconDialogProps {
   readonly onClose: () => void;
 }
 
-/** Says what a new picture costs before it is ordered. */
+/** Shows the price of a new picture before it is ordered. */
 export function RegenerateIconDialog({ target, ...props }: RegenerateIconDialogProps) {
   return target && <Question {...props} target={target} />;
 }
@@ -37,7 +37,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
   const [isRunning, setIsRunning] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const { models, areModelsLoading, openSet } = useStore(session.store);
-  // A lost picture may come in behind this question, while it still says "try again".
+  // The sheets at the time of opening: a picture that seemed lost may arrive while the dialog still offers a retry.
   const [seen] = useState(openSet?.sheets ?? []);
   const sheet = openSet?.sheets.find(({ id }) => id === target.sourceId);
   const index = target.sourceIndex;
@@ -70,7 +70,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
     } catch (failure) {
       if (signal.aborted) return;
       if (failure instanceof IconSetProblem) {
-        // The new version comes into view once it is there, but not behind a dialog.
+        // Closes the dialog, which would hide the new version when it arrives.
         toast({ title: describe(failure) });
         onClose();
       } else {

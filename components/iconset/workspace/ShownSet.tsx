@@ -20,7 +20,7 @@ export interface ShownSetProps {
   readonly onRegenerate: (icon: IconSetCell) => void;
 }
 
-/** The set of the chosen tab; without one, the places of the icons that are being made. */
+/** The set of the selected tab. Without a selected tab, placeholders for the icons that are being generated. */
 export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerate }: ShownSetProps) {
   const t = useIconSetTexts();
   const pickShown = ({ selected, openSet, sheets, replacementJobs, activeJobs, failedJobs }: WorkspaceState) => ({

@@ -33,12 +33,12 @@ const plan = (change: Partial<IconSetGenerationPlan> = {}): IconSetGenerationPla
   ...change,
 });
 
-test('typed names count as icons, and one that is there already spoils the description', () => {
+test('typed names count as icons, and a duplicate makes the description invalid', () => {
   expect(describe({ icons: ['Home'], draftNames: 'Search，Mail' })?.icons).toEqual(['Home', 'Search', 'Mail']);
   expect(describe({ icons: ['Home'], draftNames: 'home' })).toBeUndefined();
 });
 
-test('a model that draws SVG makes the set one, and leaves no animation', () => {
+test('a model for SVG makes the set an SVG set without animation', () => {
   const animation = { icons: ['Home'], prompt: 'spin', frameCount: 9, frameDurationMs: 200 };
   expect(describe({ animation })?.animation).toEqual(animation);
   const svg = describe({ animation }, 'recraft-v4.1-svg');
@@ -70,11 +70,11 @@ test.each<[string, PriceFacts, ReturnType<typeof calculatePrice>]>([
   expect(calculatePrice(facts)).toEqual(price);
 });
 
-test('the second of three sheets', () => {
+test('counts the second of three sheets', () => {
   expect(countPlanSheets(plan({ offset: 16 }))).toEqual({ current: 2, total: 3 });
 });
 
-test('a set is described anew as it is now', () => {
+test('a reused description has the current names and icons of the set', () => {
   const iconSet: IconSetSpec = {
     version: 1,
     name: 'Old',
@@ -99,7 +99,7 @@ test.each<[string, readonly string[] | null]>([
   ['x'.repeat(49), null],
   ['a\tb', null],
   [' , ', ['Home']],
-])('names out of %j', (text, all) => {
+])('reads names from %j', (text, all) => {
   expect(addIconNames(['Home'], text)).toEqual(all);
 });
 
@@ -109,6 +109,6 @@ test.each<[string, string, readonly string[]]>([
   ['a chat', '- Boots\n* Tent\n10) 3D Map\n🎁 Prize', ['Boots', 'Tent', '3D Map', '🎁 Prize']],
   ['a Chinese list', '1、靴子\n2.帐篷', ['靴子', '帐篷']],
   ['a table', 'Boots\tTent\r\n2.5 km\tMap\r\n', ['Boots', 'Tent', '2.5 km', 'Map']],
-])('names pasted from %s', (_, text, names) => {
+])('reads names pasted from %s', (_, text, names) => {
   expect(addIconNames([], readPastedNames(text))).toEqual(names);
 });

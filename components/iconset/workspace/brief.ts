@@ -1,4 +1,4 @@
-/** What the form holds, and what it comes to: a description that can be generated, and its price. */
+// The content of the form, and what follows from it: a description that can be generated, and its price.
 import {
   getRemainingCost,
   type IconSetGenerationPlan,
@@ -31,14 +31,14 @@ import { splitIconNames } from './icon-names';
 export interface IconSetBrief {
   readonly name: string;
   readonly icons: readonly string[];
-  /** Typed, but not yet in the list. It counts all the same. */
+  /** Typed names that aren't in the list yet, but count as icons. */
   readonly draftNames: string;
   readonly style: IconSetStyle;
   readonly outputFormat: IconSetOutputFormat;
   readonly animation: IconSetAnimation | undefined;
   readonly reference: IconSetReferenceImage | undefined;
   readonly direction: string;
-  /** The wanted one; another is taken while it doesn't draw the chosen format. */
+  /** The selected model. Another one is used while it can't generate the output format. */
   readonly model: string;
 }
 
@@ -68,7 +68,7 @@ export function createBrief(plan: IconSetGenerationPlan | null): IconSetBrief {
   };
 }
 
-/** For a further set in the same manner. */
+/** Clears the description for another set of the same kind. */
 export const clearBrief = (brief: IconSetBrief): IconSetBrief => ({
   ...brief,
   name: '',
@@ -77,7 +77,7 @@ export const clearBrief = (brief: IconSetBrief): IconSetBrief => ({
   reference: undefined,
 });
 
-/** Describes a set that exists. Model and style reference stay as they are. */
+/** Fills the form with the description of an existing set. Model and style reference stay as they are. */
 export function reuseBrief(brief: IconSetBrief, sheet: IconSetSheet, sheets: readonly IconSetSheet[]): IconSetBrief {
   const { iconSet, userDescription } = sheet.generationMeta;
   return {
@@ -103,7 +103,7 @@ export const listBriefIcons = ({ icons, draftNames }: IconSetBrief): readonly st
   ...splitIconNames(draftNames),
 ];
 
-/** Nothing while it can't be generated. */
+/** Returns undefined while the description can't be generated. */
 export function createBriefSpec(brief: IconSetBrief, model: string | undefined): IconSetSpec | undefined {
   const icons = listBriefIcons(brief);
   const outputFormat = model && isRecraftSvgModel(model) ? 'svg' : brief.outputFormat;
@@ -126,17 +126,16 @@ export function getModelPrice(models: readonly AiGenerationModel[], id: string |
 export interface PriceFacts {
   readonly plan: IconSetGenerationPlan | null;
   readonly spec: IconSetSpec | undefined;
-  /** Of a sheet. */
   readonly sheetPrice: number | null;
   readonly balance: number | null;
 }
 
-/** All in hundredths of a credit; null is unknown. */
+/** Amounts in hundredths of a credit, null when unknown. */
 export interface SetPrice {
   readonly estimate: number | null;
-  /** Null also when it wouldn't do. */
+  /** Also null when the balance is too low. */
   readonly balanceAfter: number | null;
-  /** What is missing; 0 when nothing is, or when the next request may have been paid already. */
+  /** The missing amount. 0 when the balance is sufficient, or when the next request may already have been paid. */
   readonly shortfall: number;
 }
 
@@ -155,7 +154,7 @@ export function calculatePrice({ plan, spec, sheetPrice, balance }: PriceFacts):
   };
 }
 
-/** Which of a plan's sheets is being made. */
+/** Returns the number of the sheet that is being generated, and the total. */
 export function countPlanSheets({ spec, offset }: IconSetGenerationPlan) {
   const total = countIconSetSheets(spec);
   return { total, current: total - countIconSetSheets(spec, offset) + 1 };

@@ -25,7 +25,7 @@ function Names() {
   return <IconSetNamesInput names={names} onNamesChange={setNames} draft={draft} onDraftChange={setDraft} />;
 }
 
-test('names are typed, pasted, taken back and removed', async () => {
+test('names can be typed, pasted, edited again and removed', async () => {
   await show(<Names />);
   const field = page.getByPlaceholder('Add an icon…');
   await field.fill('Mail, Map，home');
@@ -46,7 +46,7 @@ test('names are typed, pasted, taken back and removed', async () => {
   expect(current).toEqual(['Mail']);
 });
 
-test('a comma of an input method ends a name, with what it puts together or after it', async () => {
+test('a comma from an input method ends a name, whether it is entered with the text or after it', async () => {
   await show(<Names />);
   await page.getByPlaceholder('Add an icon…').click();
   const keyboard = cdp();
@@ -62,7 +62,7 @@ test('a comma of an input method ends a name, with what it puts together or afte
   expect(current).toEqual(['Home', '雨', '消息']);
 });
 
-test('in a long list, a new name is in sight', async () => {
+test('a new name is scrolled into view in a long list', async () => {
   await show(
     <div className="flex h-0 w-60 flex-col">
       <Names />
@@ -75,7 +75,7 @@ test('in a long list, a new name is in sight', async () => {
   expect(name.bottom).toBeLessThanOrEqual(list.bottom);
 });
 
-test('in a low window a wrong name stays in sight above what is said of it', async () => {
+test('in a low window, an invalid name stays visible above its error message', async () => {
   const change = () => {};
   await show(
     <div className="flex h-0 flex-col">
@@ -86,7 +86,7 @@ test('in a low window a wrong name stays in sight above what is said of it', asy
   expect(page.getByRole('alert').element().getBoundingClientRect().top).toBeGreaterThanOrEqual(bottom);
 });
 
-test('"Pause" shows that it waits for the order that is on its way, and then makes room for "Cancel"', async () => {
+test('"Pause" is busy while an order is in flight, and is then replaced by "Cancel"', async () => {
   const spec = { version: 1, name: 'Tools', icons: ['Home'], appearance: 'monochrome' } as const;
   const order = { id: 's', requestId: 's', spec, description: '', model: 'm', cost: 225 };
   const onPause = vi.fn();
@@ -126,7 +126,7 @@ test('"Pause" shows that it waits for the order that is on its way, and then mak
   expect(onDiscard).toHaveBeenCalledOnce();
 });
 
-test('an animation begins with its first icon, and ends with its last', async () => {
+test('an animation is created with its first icon, and removed with its last', async () => {
   const seen: (IconSetAnimation | undefined)[] = [];
   function Options() {
     const [animation, setAnimation] = useState<IconSetAnimation>();
@@ -172,7 +172,7 @@ test('a reference becomes a small JPEG on white', async () => {
   expect(await prepareReferenceImage(await drawFile(4, 4, 'image/gif'))).toBeNull();
 });
 
-test('a bad file leaves the reference as it is and says why', async () => {
+test('an invalid file leaves the reference as it is and shows an error', async () => {
   const onChange = vi.fn();
   const value: IconSetReferenceImage = { data: '', mimeType: 'image/jpeg' };
   await show(<IconSetReferencePicker value={value} onChange={onChange} />);
@@ -211,7 +211,7 @@ const sheet = (id: string, revision?: object): IconSetSheet => ({
   },
 });
 
-test('tabs are walked through with the arrow keys, and the title renames once', async () => {
+test('the arrow keys switch tabs, and a new title is saved once', async () => {
   const tabs = [sheet('One'), sheet('Two', { revision: { setId: 'a', sourceId: 'b', kind: 'all' } })];
   const onRename = vi.fn(async () => {});
   const onClose = vi.fn();

@@ -9,7 +9,7 @@ const MAX_TEXT_LENGTH = 1_400_000;
 
 export const REFERENCE_TYPES = TYPES.join(',');
 
-/** The image as the service takes it: small, and on white where it is clear. Nothing when it can't be used. */
+/** Makes a small JPEG on a white background for the service. Resolves to null when the image can't be used. */
 export async function prepareReferenceImage(file: File): Promise<IconSetReferenceImage | null> {
   if (!TYPES.includes(file.type) || file.size > MAX_FILE_BYTES) return null;
   const image = await decodeImage(file);

@@ -30,12 +30,12 @@ export interface SetGeneratorActions {
   readonly onCredits: () => void;
 }
 
-/** What a guest had described before signing in to generate it. The user's own workspace begins with it. */
+/** The description that a guest wrote before signing in to generate it. The user's workspace starts with it. */
 let briefOfGuest: IconSetBrief | null = null;
 
 const waitingBrief = new WaitingPlace<IconSetBrief>();
 
-/** The description of the next set, what it costs, and the click that starts or resumes its making. */
+/** The description of the next set, its price, and the function that starts or resumes its generation. */
 export function useSetGenerator(
   session: WorkspaceSession,
   runner: IconSetGeneration,
@@ -51,7 +51,7 @@ export function useSetGenerator(
   useEffect(() => {
     if (userId) briefOfGuest = null;
   }, [userId]);
-  // Found after the start, or left by another tab: the form shows what it would go on with.
+  // A set that was found after startup, or left by another tab, can be resumed: the form shows its description.
   const { recovered } = runner;
   useEffect(() => {
     if (recovered) setBrief(createBrief(recovered));
@@ -104,7 +104,7 @@ export function useSetGenerator(
     changeBrief: (part: Partial<IconSetBrief>) => setBrief((current) => ({ ...current, ...part })),
     models,
     areModelsLoading,
-    /** The one that will draw. */
+    /** The model that will generate the set. */
     model,
     balance,
     price,

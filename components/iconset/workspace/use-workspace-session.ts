@@ -14,10 +14,10 @@ import {
 import { onMaterialsDeleted, RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
 
 const POLL_MS = 6000;
-/** After these, other sheets may lie on this device. */
+/** Events after which the sheets on this device may have changed. */
 const UPDATE_EVENTS = ['focus', RECENT_MATERIALS_UPDATE_EVENT, AI_RESULTS_UPDATED_EVENT];
 
-/** What the workspace of one user knows. It is kept up to date while the workspace is shown. */
+/** The state of one user's workspace, kept up to date while the workspace is shown. */
 export function useWorkspaceSession(
   userId: string | null,
   isActive: boolean,
@@ -72,7 +72,7 @@ function useLibraryUpdates(session: WorkspaceSession, isActive: boolean): void {
   }, [session]);
 }
 
-/** Tools and other panels ask for a set by its material; so does the page's address at the start. */
+/** Opens sets that tools and other panels request by material id, or that the page's URL names at the start. */
 function useOpenRequests(session: WorkspaceSession): void {
   useEffect(() => {
     let newest = new AbortController();

@@ -77,7 +77,7 @@ async function open(entries: readonly DesktopHistoryEntry[], answers: FakeAnswer
 const row = (name: string) => page.getByRole('button', { name: new RegExp(`^${name} `) });
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-test('shows what is here while the cloud is silent, and restores it by keyboard', async () => {
+test('shows local exports while the cloud does not respond, and restores them by keyboard', async () => {
   const { onRestore, onOpenChange } = await open([entry(1), entry(2)], {
     'api.request': () => new Promise<never>(() => {}),
   });
@@ -89,7 +89,7 @@ test('shows what is here while the cloud is silent, and restores it by keyboard'
   expect(onOpenChange).toHaveBeenCalledWith(false);
 });
 
-test('tells why an export of the cloud cannot come back', async () => {
+test('tells why an export from the cloud cannot be restored', async () => {
   const { onRestore } = await open([]);
   await row('Old planet').hover();
   await expect
@@ -99,7 +99,7 @@ test('tells why an export of the cloud cannot come back', async () => {
   expect(onRestore).not.toHaveBeenCalled();
 });
 
-test('without its image an export of the cloud does not come back, and the list says so', async () => {
+test('an export from the cloud is not restored without its image, and the list shows an error', async () => {
   const image = { id: 'up_1', imageUrl: '/api/static/image/up_1.png', filename: 'planet.png' };
   const restorable = { ...outdated, sourceImage: image, processingOptionsVersion: '2025-01-01' };
   const { onRestore } = await open([], {
@@ -114,7 +114,7 @@ test('without its image an export of the cloud does not come back, and the list 
   expect(onRestore).not.toHaveBeenCalled();
 });
 
-test('finds by any word and turns pages, from the first one after each search', async () => {
+test('finds exports by any word, and returns to the first page after each search', async () => {
   await open(Array.from({ length: 41 }, (_, index) => entry(index)));
   await button('Next').click();
   await button('Next').click();
@@ -127,7 +127,7 @@ test('finds by any word and turns pages, from the first one after each search', 
   await expect.element(page.getByText('No results found')).toBeVisible();
 });
 
-test('keeps what the cloud did not delete, and says so', async () => {
+test('keeps an export that the cloud failed to delete, and shows an error', async () => {
   await open([entry(1)], {
     'history.delete': { deleted: true },
     'api.request': ({ method }) =>
@@ -141,7 +141,7 @@ test('keeps what the cloud did not delete, and says so', async () => {
   await expect.element(row('Old planet')).toBeVisible();
 });
 
-test('a device without exports says nothing of the account’s when that is silent', async () => {
+test('without local exports, a failed request to the cloud shows an error, not an empty history', async () => {
   const { host } = await open([], { 'api.request': sampleAnswer('', 500) });
   await expect.element(page.getByText('Failed to load')).toBeVisible();
   host.answer('api.request', sampleAnswer({ generations: [] }));
@@ -149,7 +149,7 @@ test('a device without exports says nothing of the account’s when that is sile
   await expect.element(page.getByText('No exports yet')).toBeVisible();
 });
 
-test('without any answer it offers to try again; a sign-out empties it', async () => {
+test('offers a retry when all requests have failed, and is cleared by a sign-out', async () => {
   const { host } = await open([], {
     'history.list': () => {
       throw new Error('No store');

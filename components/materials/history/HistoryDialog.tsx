@@ -47,7 +47,7 @@ export function HistoryDialog(props: HistoryDialogProps) {
         }}
         className="flex h-[85dvh] max-w-[min(840px,calc(100vw-32px))] flex-col gap-0 overflow-hidden p-0 sm:p-0"
       >
-        {/* Mounted, and so loaded, anew with each opening and for each user. */}
+        {/* Remounted, and so reloaded, for each opening and each user. */}
         <HistoryPanel
           key={userId}
           searchField={searchField}

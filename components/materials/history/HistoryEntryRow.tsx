@@ -15,7 +15,7 @@ import { MaterialImage } from '../MaterialImage';
 export interface HistoryEntryRowProps {
   readonly item: HistoryListItem;
   readonly index: number;
-  /** The one that Tab leads to. */
+  /** Set for the only row that the Tab key reaches. */
   readonly isTabStop: boolean;
   readonly isRestoring: boolean;
   readonly onRestore: (item: HistoryListItem) => void;

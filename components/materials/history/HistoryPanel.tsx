@@ -90,7 +90,7 @@ function HistoryHeader({ search, searchField, count, onClear }: HistoryHeaderPro
 interface HistoryBodyProps {
   readonly history: History;
   readonly found: readonly HistoryListItem[];
-  /** Of the page that is open. */
+  /** The items of the current page. */
   readonly items: readonly HistoryListItem[];
   readonly listKey: string;
   readonly onAsk: (question: Question) => void;

@@ -6,7 +6,7 @@ const TYPING_PAUSE_MS = 300;
 
 export type HistorySearch = ReturnType<typeof useHistorySearch>;
 
-/** Searches when the typing pauses. */
+/** Debounces the search while the user is typing. */
 export function useHistorySearch(onApplied: () => void) {
   const [text, type] = useState('');
   const [applied, setApplied] = useState('');

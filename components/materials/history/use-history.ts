@@ -28,10 +28,7 @@ const EMPTY: Lists = { local: [], cloud: [] };
 
 export type History = ReturnType<typeof useHistory>;
 
-/**
- * The exports of one user, as long as the list is open. What this device has shows at once, the cloud's exports join
- * when they come.
- */
+/** The current user's exports. Local ones are shown at once, those from the cloud are added when they arrive. */
 export function useHistory(onRestore: (record: HistoryGenerationRecord) => void) {
   const { t } = useLanguage();
   const words = useMaterialTexts();
@@ -68,7 +65,7 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
         'Failed to load cloud history:',
       ),
     ]);
-    // Said only where there is nothing to show: one side without exports doesn't mean that the other has none.
+    // A failure is only shown while the list is empty, as the source that failed may have exports.
     if (isWanted()) setLoading(results.includes(false) ? 'failed' : 'done');
   };
 
@@ -90,7 +87,7 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
 
   const clearable = items.filter((item) => isCleared(item, scope));
 
-  /** What couldn't be deleted stays in the list. */
+  /** Removes deleted exports from the list. Those that couldn't be deleted stay. */
   const remove = async (chosen: readonly HistoryListItem[], deleteThem: typeof clearAllHistoryItems) => {
     const gone = await deleteThem(chosen, scope);
     const localIds = new Set(gone.map(({ localEntry }) => localEntry && getLocalId(localEntry)));
@@ -117,7 +114,7 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
       setRestoringId(id);
       try {
         const record = await restoreHistoryItem(item, scope);
-        // Closed meanwhile, or another row was chosen: the editor stays as it is.
+        // The editor stays as it is if the list was closed or another row selected in the meantime.
         if (isOpen.current && scope.isCurrent() && wantedId.current === id) onRestore(record);
       } catch (error) {
         console.error('Failed to restore cloud history:', error);

@@ -1,4 +1,4 @@
-// The history in an ordinary browser: without a host, the page keeps it in its own databases.
+// The history in the web edition, where the page keeps it in its own databases.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -49,7 +49,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** `generations` are what the account still has. */
+/** `generations` are the exports that the account still has. */
 function startService(generations: readonly { readonly id: string }[]) {
   const realFetch = globalThis.fetch;
   let left = generations;
@@ -77,7 +77,7 @@ async function choose(name: string, item: string) {
   await page.getByRole('menuitem', { name: item }).click();
 }
 
-test('a guest restores, renames and deletes without asking the service', async () => {
+test('a guest restores, renames and deletes exports without requests to the service', async () => {
   const fetching = startService([]);
   await addHistoryEntry(entry('Fox'));
   await addHistoryEntry(entry('Wolf'));
@@ -93,14 +93,14 @@ test('a guest restores, renames and deletes without asking the service', async (
   await expect.element(row('Red fox')).toBeVisible();
   await choose('Wolf', 'Delete');
   await button('Delete').last().click();
-  // Behind the question, no row is to be found.
+  // Rows can't be found while the dialog is open.
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(row('Wolf')).not.toBeInTheDocument();
   await expect.poll(() => getHistoryEntries()).toMatchObject([{ imageName: 'Red fox' }]);
   expect(fetching.mock.calls.filter(([input]) => String(input).includes('/api/'))).toEqual([]);
 });
 
-test('an export of the account comes back with its whole image, from here or from the cloud', async () => {
+test('an export of the account is restored with its full image, from this device or from the cloud', async () => {
   await saveAIImageBlob('ai', new Blob(['from here']), 'ada');
   const copy = { isThumbnail: true, exportId: 'cloud-Fox' };
   await addHistoryEntry(entry('Fox', { ...copy, aiGeneratedImageId: 'ai' }), 'ada');
@@ -119,7 +119,7 @@ test('an export of the account comes back with its whole image, from here or fro
   expect(onRestore.mock.lastCall?.[0]).toMatchObject({ selectedPresets: ['ios', 'web'], sourceImageId: 'up' });
 });
 
-test('clearing takes what the user has, here and in the cloud, and leaves what guests left as it is', async () => {
+test('clearing deletes the exports of the user, here and in the cloud, but not those of guests', async () => {
   await addHistoryEntry(entry('Fox'), 'ada');
   await addHistoryEntry(entry('Guest'));
   const fetching = startService([cloudEntry('Owl')]);

@@ -27,7 +27,7 @@ export interface LibraryMenuProps {
   readonly children: ReactNode;
 }
 
-/** One context menu for all images in it. */
+/** One context menu, shared by all images in `children`. */
 export function LibraryMenu({ items, isSelecting, ImageToolMenuItems, children, ...actions }: LibraryMenuProps) {
   const t = useLanguage().t.materials.library.contextMenu;
   const { item, chooseItem } = useMenuItem(items);

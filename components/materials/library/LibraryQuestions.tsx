@@ -3,7 +3,7 @@ import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
 import { RenameMaterialDialog } from '../RenameMaterialDialog';
 import type { LibraryActions } from './use-library-actions';
 
-/** The small dialogs over the library. */
+/** The dialogs that open on top of the library. */
 export function LibraryQuestions({ actions }: { readonly actions: LibraryActions }) {
   const { deleteDialogOpen, isDeleting, selectedIds, closeDeleteDialog } = useMaterialsStore();
   const { renamed } = actions;

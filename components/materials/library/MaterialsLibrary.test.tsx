@@ -11,7 +11,7 @@ import { MaterialsLibrary, type MaterialsLibraryProps } from './MaterialsLibrary
 const COUNT = 2500;
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
-/** The newest is number 0. Every tenth was made by an AI. */
+/** Picture 0 is the newest. Every tenth picture is AI-generated. */
 const materials = Array.from({ length: COUNT }, (_, index) =>
   sampleMaterial({
     id: `mat_${index}`,
@@ -55,7 +55,7 @@ const picture = (index: number) => page.getByRole('button', { name: `Picture ${i
 const drawn = () => document.querySelectorAll('[data-index]').length;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-test('leads through thousands of pictures by keyboard, and draws only those in view', async () => {
+test('moves through thousands of pictures by keyboard, and draws only those in view', async () => {
   const { onSelectImage, onOpenChange } = await open();
   await expect.element(page.getByRole('searchbox')).toHaveFocus();
   expect(drawn()).toBeLessThan(80);
@@ -83,7 +83,7 @@ test('finds any picture as soon as its name is typed', async () => {
   await expect.element(picture(9)).toBeVisible();
 });
 
-test('selects all that the search shows, and nothing else', async () => {
+test('selects all search results, and nothing else', async () => {
   await open();
   await userEvent.fill(page.getByRole('searchbox'), '234');
   await expect.element(picture(2345)).toBeVisible();
@@ -92,7 +92,7 @@ test('selects all that the search shows, and nothing else', async () => {
   await expect.element(page.getByRole('status')).toHaveTextContent('13 selected');
 });
 
-test('hands on references in the order of their numbers, also one that it lacks', async () => {
+test('returns references in the order of their numbers, including one that it doesn’t list', async () => {
   const onSelectMultiple = vi.fn();
   const { onOpenChange } = await open({
     multiSelectEnabled: true,
@@ -111,12 +111,12 @@ test('hands on references in the order of their numbers, also one that it lacks'
   expect(onOpenChange).toHaveBeenCalledWith(false);
 });
 
-test('deletes what was selected, and keeps the place in the list', async () => {
+test('deletes the selected pictures, and keeps the scroll position', async () => {
   const { host } = await open();
   const list = document.querySelector('.scroll-knob');
   list?.scrollTo(0, 5000);
   await expect.element(page.getByRole('button', { name: /^Picture 18\d$/ }).first()).toBeInTheDocument();
-  // Measured while the dialog still comes in, it would lie a little higher.
+  // While the dialog animates in, pictures would be measured slightly too high.
   await Promise.all(
     page
       .getByRole('dialog')
@@ -147,7 +147,7 @@ test('deletes all copies of a picture that it shows as one', async () => {
   ]);
 });
 
-test('is as it was when it opens again at once, and reads anew later', async () => {
+test('is unchanged when reopened at once, and reloads when reopened later', async () => {
   const { host, rerender } = await open();
   const reads = () => host.calls('materials.list').filter(([selection]) => selection?.offset === 0).length;
   await rerender({ open: false });

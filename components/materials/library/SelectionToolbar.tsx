@@ -4,10 +4,10 @@ import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { useMaterialsStore } from '@/stores/materials';
 
 export interface SelectionToolbarProps {
-  /** What is shown: of the open tab, or of what the search finds there. */
+  /** The images shown in the open tab, after filtering by the search. */
   readonly items: readonly LibraryMaterialItem[];
   readonly onDelete: () => void;
-  /** Hands the selection to whoever asked for it. Nothing is deleted then. */
+  /** Passes the selection to the feature that requested it. When null, the toolbar offers to delete it instead. */
   readonly onSelect: (() => void) | null;
 }
 

@@ -15,7 +15,6 @@ export type LibraryActions = ReturnType<typeof useLibraryActions>;
 
 const store = () => useMaterialsStore.getState();
 
-/** What is done with images without leaving the library. */
 export function useLibraryActions(onRename: (id: string, name: string) => void) {
   const { t } = useLanguage();
   const words = useMaterialTexts();
@@ -61,11 +60,11 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
       if (!isDeleted) complain(words.deleteFailed);
     },
     isBatchAsked,
-    /** Of what is being deleted: the selection becomes smaller meanwhile. */
+    /** Progress of the deletion. It has a count of its own, as the selection shrinks meanwhile. */
     batch,
     askToDeleteSelected: () => setIsBatchAsked(true),
     closeBatchQuestion: () => setIsBatchAsked(false),
-    /** What couldn't be deleted stays selected. */
+    /** Images that couldn't be deleted stay selected. */
     deleteSelectedMaterials: async () => {
       const chosen = withCopies(listSelected());
       const count = chosen.length;

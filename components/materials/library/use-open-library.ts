@@ -2,10 +2,10 @@ import { useEffect, useRef, useState } from 'react';
 import type { LibraryOwner } from '@/client/materials/library/library-loader';
 import { type OpenLibrary, openLibrary } from '@/client/materials/library/open-library';
 
-/** Whoever opens the library again at once finds it as it was. */
+/** A library that is reopened within this time is shown unchanged. */
 const KEEP_MS = 500;
 
-/** The lists' loader, from the opening until the dialog has gone. Each user gets another. */
+/** Returns the loader of the library's lists, from opening until shortly after closing. Each user gets a new one. */
 export function useOpenLibrary(isOpen: boolean, { userId, hasCloudSubscription }: LibraryOwner) {
   const isKept = useIsKept(isOpen);
   const library = useRef<OpenLibrary>(null);

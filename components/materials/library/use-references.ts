@@ -2,12 +2,12 @@ import { useEffect, useRef } from 'react';
 import { useMaterialsStore } from '@/stores/materials';
 
 /**
- * Images that were chosen before the library opened. Each is selected once, when it comes into the list; after that it
- * is the user's. Gives those that never came.
+ * Selects the images that were already chosen when the library opened: each once, when it appears in the list, so that
+ * the user can deselect it. The returned function lists the URLs of those that never appeared.
  */
 export function useReferences(isOpen: boolean, chosenUrls: readonly string[]): () => readonly string[] {
   const waiting = useRef<ReadonlySet<string>>(new Set());
-  // Only the opening counts: the list may be another array with each render.
+  // Compared by content, as callers may pass a new array on every render.
   const urls = JSON.stringify(chosenUrls);
 
   useEffect(() => {

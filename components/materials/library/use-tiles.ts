@@ -4,22 +4,22 @@ import { useClientSize } from '@/components/ui';
 
 const GAP = 12;
 const LIST_ROW = 44;
-/** Left and right of the images, inside of what scrolls. */
+/** Horizontal padding inside the scroll container. */
 const MARGINS = 24 + 8;
 const SMALL_SCREEN = 640;
 /** Rows beyond the visible ones that are drawn as well. */
 const SPARE_ROWS = { grid: 1, list: 6 } as const;
-/** Pixels in a millisecond. Nobody sees single pictures at this speed. */
+/** Pixels per millisecond. Above this speed, single images can't be made out. */
 const HURRY = 4;
 const HURRY_PAUSE_MS = 100;
-/** Leaps of a whole view, one soon after the other, are a flight even where frames take long. */
+/** Jumps of more than a viewport within this time count as hurrying, even when frames are slow. */
 const LEAP_PAUSE_MS = 500;
 
 export type ViewMode = 'grid' | 'list';
 
 export interface TileLayout {
   readonly columns: number;
-  /** From one row to the next. */
+  /** Distance from one row to the next. */
   readonly pitch: number;
   readonly width: number;
   readonly height: number;
@@ -36,12 +36,12 @@ function layOut(mode: ViewMode, boxWidth: number): TileLayout {
 
 export interface Tiles {
   readonly layout: TileLayout;
-  /** The first image that is drawn, and the one after the last. */
+  /** The range of images to draw; `end` is exclusive. */
   readonly start: number;
   readonly end: number;
   readonly firstVisible: number;
   readonly lastVisible: number;
-  /** The view flies past the images. */
+  /** Set while the list scrolls too fast for images to be worth loading. */
   readonly isHurrying: boolean;
   readonly fullHeight: number;
   readonly onScroll: () => void;
@@ -64,13 +64,13 @@ export function useTiles(box: RefObject<HTMLElement | null>, mode: ViewMode, cou
     const isLeap = distance > (box.current?.clientHeight ?? 0) && elapsed < LEAP_PAUSE_MS;
     clearTimeout(last.current.timer);
     const timer = window.setTimeout(() => {
-      // Where frames take longer than the pause, the view may have moved on: its event comes first with the next frame.
+      // With slow frames, a scroll event may be pending. It is dispatched before this callback, and replaces the timer.
       requestAnimationFrame(() => last.current.timer === timer && setIsHurrying(false));
     }, HURRY_PAUSE_MS);
     last.current = { top, time, timer };
     setIsHurrying(isLeap || distance / elapsed > HURRY);
   }, [box, pitch]);
-  // The same place in another layout is another row.
+  // After a layout change, the same scroll position is in a different row.
   useLayoutEffect(() => setTopRow(Math.floor((box.current?.scrollTop ?? 0) / pitch)), [box, pitch]);
 
   const visibleRows = Math.ceil(height / pitch) + 1;

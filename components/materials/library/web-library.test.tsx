@@ -1,4 +1,4 @@
-// The library in pages without a host: what the browser keeps, and what the account has.
+// The library in pages without a host: images stored in the browser, and images in the account.
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -21,7 +21,7 @@ const ROCKET = { id: 'ai_1', type: 'ai', prompt: 'rocket', displayName: 'Rocket'
 const MOON = { id: 'up_1', type: 'uploaded', filename: 'moon.png', imageUrl: `${PICTURE}#2`, createdAt };
 
 const onSelectImage = vi.fn();
-/** The ids of what the account still has, and what was changed there. */
+/** The ids of the images left in the account, and the requests that changed images there. */
 let left: readonly string[];
 let changes: string[];
 
@@ -73,7 +73,7 @@ async function choose(name: string, item: string) {
   await page.getByRole('menuitem', { name: item }).click();
 }
 
-test('a guest has what was brought into this browser, and asks no service', async () => {
+test('a guest sees the images imported into this browser, without any request to the service', async () => {
   await importFileInPage(await createFile('fox.png'));
   await open(null);
   await expect.element(picture('fox')).toBeVisible();
@@ -90,7 +90,7 @@ test('a guest has what was brought into this browser, and asks no service', asyn
   expect([await getUploadedImages(), changes]).toEqual([[], []]);
 });
 
-test('a user also has what the account has, and changes it there', async () => {
+test('a signed-in user also sees the images of the account, and changes them there', async () => {
   await importFileInPage(await createFile('fox.png'));
   useSessionStore.getState().setSession(sampleSession('ada'));
   await open('ada');
@@ -100,7 +100,7 @@ test('a user also has what the account has, and changes it there', async () => {
 
   await picture('fox').click({ button: 'right' });
   await expect.element(page.getByRole('menuitem', { name: 'Delete' })).toBeVisible();
-  expect(page.getByRole('menuitem', { name: 'Rename' }).query()).toBeNull(); // A guest has left it.
+  expect(page.getByRole('menuitem', { name: 'Rename' }).query()).toBeNull(); // imported by a guest
   await userEvent.keyboard('{Escape}');
   await choose('Rocket', 'Rename');
   await userEvent.fill(page.getByLabelText('Display Name'), 'Comet');
@@ -109,7 +109,7 @@ test('a user also has what the account has, and changes it there', async () => {
   await button('Delete').click();
   await expect.element(page.getByRole('tab', { name: 'All 2' })).toBeVisible();
   expect(changes).toEqual(['POST /api/materials/rename', 'DELETE /api/upload?id=up_1']);
-  // The lists have been read again since.
+  // The lists have been reloaded since.
   await expect.element(picture('Comet')).toBeVisible();
 });
 

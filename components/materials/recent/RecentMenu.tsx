@@ -14,7 +14,7 @@ export interface RecentMenuProps {
   readonly children: ReactNode;
 }
 
-/** One context menu for all images in it. */
+/** A single context menu for all images in `children`. */
 export function RecentMenu({ items, ImageToolMenuItems, onDownload, onDelete, children }: RecentMenuProps) {
   const t = useLanguage().t.materials.recent.contextMenu;
   const { item, chooseItem } = useMenuItem(items);

@@ -31,7 +31,7 @@ export interface UnifiedMaterialPanelProps {
 
 const TAKEN_FILES = /\.(png|jpe?g|svg)$/i;
 
-/** The images that the user worked with last, and the way to bring in new ones. */
+/** The images that the user worked with last, with a button to import more. */
 export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
   const { onSelectMaterial, onUpload, onOpenLibrary, selectedImageUrl, canSyncToCloud, isSignedIn } = props;
   const t = useLanguage().t.materials.recent;
@@ -51,7 +51,7 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
     row.current?.scrollTo({ left: 0, behavior: 'smooth' });
   };
   const actions = useRecentActions(select, onUpload);
-  // The others of the same drop come along: what is none of them is told by name.
+  // All files of the drop are passed on: the import reports unsupported ones by name.
   const { isOver, areaProps } = useFileDrop((files) => {
     const isTaken = files.some(({ name }) => TAKEN_FILES.test(name));
     if (isTaken) onUpload(files);
@@ -126,7 +126,7 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
   );
 }
 
-/** A mouse wheel turns in one direction only. */
+/** Lets a mouse wheel without a horizontal axis scroll the row. */
 function scrollSideways({ currentTarget: row, deltaX, deltaY }: WheelEvent<HTMLDivElement>): void {
   if (deltaX === 0) row.scrollLeft += deltaY;
 }

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { scheduleAfterPageSettled } from '@/client/page/settled';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 
-/** Where there is no host, the strip sees to it that images and exports reach the account whose upload has failed. */
+/** Without a host, retries the failed uploads of images and exports to the account. */
 export function usePendingUploads(userId: string | null, canSyncToCloud: boolean): void {
   useEffect(() => {
     if (isDesktopRuntime() || !userId || !canSyncToCloud) return;

@@ -10,7 +10,6 @@ import { desktopMaterialToRecentItem, type RecentMaterialItem } from '@/lib/mate
 import { describeError } from '@/lib/utils/describe-error';
 import { toast } from '@/stores/toast';
 
-/** What is done with images without leaving the strip. */
 export function useRecentActions(
   onSelect: (item: RecentMaterialItem) => void,
   onUpload: (files: readonly File[]) => void,

@@ -13,11 +13,11 @@ import { keepNewerUses, mergeRecentMaterials, type RecentMaterialItem } from '@/
 type Items = readonly RecentMaterialItem[];
 
 export interface RecentMaterialsProps extends RecentMaterialsOwner {
-  /** Shown until the lists are read. */
+  /** Shown until the lists are loaded. */
   readonly initialMaterials: Items;
 }
 
-/** The images that were used or added last. Each user has their own. */
+/** The images that were used or added last, separately for each user. */
 export function useRecentMaterials({ userId, hasCloudSubscription, initialMaterials }: RecentMaterialsProps) {
   const [state, setState] = useState({ userId, items: mergeRecentMaterials(initialMaterials), isLoading: true });
   if (state.userId !== userId) setState({ userId, items: [], isLoading: true });
@@ -64,7 +64,7 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
       listen,
     );
     onMaterialsDeleted((deletedIds) => {
-      // What is being read may still name them.
+      // A list that is still loading may contain the deleted images.
       run.abort();
       recent.forget(deletedIds);
       change((items) =>
@@ -84,7 +84,7 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
     };
   }, [userId, hasCloudSubscription]);
 
-  /** Puts it in front at once; the store and the cloud follow. */
+  /** Moves the image to the front at once; the store and the cloud are updated afterwards. */
   const markAsUsed = (used: RecentMaterialItem) => {
     const lastUsedAt = Date.now();
     const isUsed = ({ id, imageUrl }: RecentMaterialItem) => id === used.id || imageUrl === used.imageUrl;

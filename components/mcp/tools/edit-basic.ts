@@ -1,4 +1,4 @@
-/** The basic edit dialog's work in one call. */
+/** Applies the edits of the basic edit dialog in one tool call. */
 import { removeImageBackground } from '@/client/background-removal/remove-image-background';
 import { selectMaterialInEditor } from '@/client/editor/editor-snapshot';
 import { importBlobToDesktopMaterial } from '@/client/materials/import-material';
@@ -40,7 +40,7 @@ export async function editImageBasic(args: ToolArguments): Promise<McpToolResult
   return answerImage(blob, { material, width, height });
 }
 
-/** The first time takes minutes, and a tool call a minute at most. */
+/** Starts a missing download and throws: it takes minutes, but a tool call may take only one. */
 async function assertNetworkIsHere(): Promise<void> {
   const models = getDesktopBridge()?.models;
   const status = await models?.getStatus(BACKGROUND_REMOVAL_MODEL.id);

@@ -8,7 +8,6 @@ import { runPageTool } from './run-page-tool';
 const call = (name: string, args: ToolArguments = {}) =>
   runPageTool({ id: 'mcp_1', name: `glimbra_${name}`, arguments: args }, new AbortController().signal);
 
-/** Stripes from left to right, each of the same width. */
 async function drawStripes(width: number, height: number, ...colors: readonly string[]): Promise<string> {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
@@ -21,7 +20,7 @@ async function drawStripes(width: number, height: number, ...colors: readonly st
   return `data:image/png;base64,${btoa(String.fromCharCode(...bytes))}`;
 }
 
-/** The pixels of the middle row, left to right, at the places that are asked for. */
+/** Reads pixels of the middle row. `places` are their x coordinates. */
 async function readPixels({ content }: Awaited<ReturnType<typeof call>>, ...places: readonly number[]) {
   const [image] = content;
   if (image?.type !== 'image') throw new Error('The answer has no image');
@@ -79,7 +78,7 @@ test.each<[string, ToolArguments, { size: [number, number]; at: number[]; colors
   if (alphas) expect(pixels.map(([, , , alpha]) => alpha)).toEqual(alphas);
 });
 
-test('edits a drawing, in as many pixels as an icon needs', async () => {
+test('edits an SVG at the resolution that an icon needs', async () => {
   installFakeBridge({ 'app.getStatus': sampleStatus() });
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><path fill="red" d="M0 0h24v24H0z"/></svg>';
   const answer = await call('image_edit_basic', { sourceImageUrl: `data:image/svg+xml,${encodeURIComponent(svg)}` });
@@ -87,7 +86,7 @@ test('edits a drawing, in as many pixels as an icon needs', async () => {
   expect(await readPixels(answer, 500)).toEqual([[255, 0, 0, 255]]);
 });
 
-test('traces the image with the sliders in the middle', async () => {
+test('traces the image with the default options', async () => {
   installFakeBridge({ 'app.getStatus': sampleStatus() });
   useEditorStore.getState().resetEditor();
   const sourceImageUrl = await drawStripes(16, 16, 'red', 'blue');
@@ -114,7 +113,7 @@ test.each<[string, ToolArguments, string[]]>([
   ['the visible ones, by their place', {}, ['a', 'c']],
   ['hidden ones that are named', { layerIds: ['b', 'a'] }, ['a', 'b']],
   ['in the order that is asked for', { orderedLayerIds: ['c'] }, ['c', 'a']],
-])('puts layers together: %s', async (_, args, layerIds) => {
+])('merges layers: %s', async (_, args, layerIds) => {
   const imageUrl = await drawStripes(4, 4, 'red');
   const layers = [
     { id: 'c', displayOrder: 2, imageUrl },
@@ -127,7 +126,7 @@ test.each<[string, ToolArguments, string[]]>([
   expect(structuredContent).toMatchObject({ set: { id: 'set_1' }, layerIds, width: 4, height: 4 });
 });
 
-test('says what is missing', async () => {
+test('reports an unknown tool and missing input', async () => {
   installFakeBridge({ 'app.getStatus': sampleStatus(), 'materials.list': [] });
   useEditorStore.getState().resetEditor();
   expect(await call('style_get_state ')).toMatchObject({ isError: true, structuredContent: { error: 'unknown_tool' } });

@@ -1,4 +1,4 @@
-/** Puts the layers of a segmented image together again. */
+/** Merges the layers of a segmented image into one image. */
 
 import { captureAccount } from '@/client/account/account-scope';
 import { selectMaterialInEditor } from '@/client/editor/editor-snapshot';
@@ -54,7 +54,7 @@ async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
   }
 }
 
-/** From the bottom to the top. Layers that are named count even when they are hidden. */
+/** Sorted from bottom to top. Hidden layers are included only when `layerIds` contains them. */
 function orderLayers(layers: readonly ToolArguments[], args: ToolArguments): readonly ToolArguments[] {
   const wanted = toTexts(args.layerIds);
   const order = toTexts(args.orderedLayerIds) ?? [];

@@ -1,5 +1,3 @@
-/** The image that a tool works on. */
-
 import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
 import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
@@ -8,7 +6,7 @@ import { filledText, isRecord } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { type ToolArguments, toDataUrl } from '../tool-answers';
 
-/** An agent's own snapshot is taken as it stands. */
+/** A snapshot given by the agent is used as it is, even if incomplete. */
 export const toolSnapshot = ({ snapshot }: ToolArguments): Partial<DesktopEditorSnapshot> =>
   isRecord(snapshot) ? snapshot : captureEditorSnapshot();
 
@@ -31,7 +29,7 @@ export const fetchToolImageBlob = (url: string): Promise<Blob> => loadImage(url)
 export const fetchAsDataUrl = async (url: string): Promise<string> =>
   url.startsWith('data:') ? url : toDataUrl(await fetchToolImageBlob(url));
 
-/** Of the image that is open in the editor, also when only this page can read it. */
+/** Reads the image that is open in the editor, even when only this page has access to it. */
 export async function resolveCurrentSourceDataUrl(): Promise<string> {
   const { uploadedImages, currentImageIndex, currentSourceImageUrl } = useEditorStore.getState();
   const image = uploadedImages[currentImageIndex];

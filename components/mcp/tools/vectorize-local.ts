@@ -33,7 +33,7 @@ export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult
   return answerText({ svg, originalSize, renderSize, options, material: material ?? null });
 }
 
-/** The tracer's own names count; else the sliders', which run the other way. */
+/** Options of the tracer take precedence over the dialog's sliders, whose scales run in the opposite direction. */
 function readTracerOptions(args: ToolArguments): VectorizeOptions {
   const pick = (name: string, min: number, max: number, slider: () => number) =>
     typeof args[name] === 'number' ? readNumber(args[name], min, min, max) : slider();

@@ -1,6 +1,6 @@
 export type WebAnswer = Readonly<Record<string, unknown>>;
 
-/** There is no flag for failures: the agent reads `error`. */
+/** Responses have no flag for failures: agents recognise them by `error`. */
 export const webFailure = (error: string, message: string, more: object = {}): WebAnswer => ({
   error,
   message,

@@ -1,4 +1,4 @@
-/** Icons as data for the agent, or as downloads for the user. */
+/** Tools that export icons, as data for the agent or as downloads for the user. */
 
 import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
 import { generateIconPNG, generatePreviewBlob, loadImageAsDataUrl } from '@/lib/generator/compositor';

@@ -10,7 +10,7 @@ export const iconSetWebTools: readonly WebToolDefinition[] = ICONSET_TOOLS.map((
   run: (args, signal) => runIconSetTool(one.name, args, signal),
 }));
 
-/** Ends when somebody else signs in, or the tools are withdrawn. */
+/** Aborted when the user changes or the tools are unregistered. */
 async function runIconSetTool(name: string, args: ToolArguments, registration: AbortSignal): Promise<WebAnswer> {
   const { executeIconSetTool } = await import('@/client/iconset/tools/execute-icon-set-tool');
   const userId = getSessionUserId();

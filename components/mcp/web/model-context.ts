@@ -1,4 +1,3 @@
-/** The registry of tools that a page engine offers to agents inside it. Few engines have one. */
 export interface WebTool {
   readonly name: string;
   readonly description: string;
@@ -7,6 +6,7 @@ export interface WebTool {
   readonly execute: (args: unknown) => Promise<string>;
 }
 
+/** The browser's registry of tools for its agents. Few browsers have one. */
 export interface ModelContext {
   registerTool: (tool: WebTool, options: { readonly signal: AbortSignal }) => void;
 }

@@ -29,7 +29,7 @@ function updateStyle(args: ToolArguments): WebAnswer {
   if (Array.isArray(selectedPresets)) {
     editor.setSelectedPresets(selectedPresets.filter((name) => typeof name === 'string'));
   }
-  // Presets that aren't named keep their sizes.
+  // Presets that `selectedSizes` doesn't contain keep their sizes.
   if (isRecord(selectedSizes)) {
     editor.setSelectedSizes({ ...editor.selectedSizes, ...readSelectedSizes(selectedSizes) });
   }

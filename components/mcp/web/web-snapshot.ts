@@ -8,7 +8,7 @@ import type { ToolArguments } from '../tool-answers';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 
-/** The editor's state with what the agent wants otherwise laid over it. */
+/** Returns the editor's state, with the values of the agent's `snapshot` replacing its own. */
 export function webToolSnapshot({ snapshot }: ToolArguments): DesktopEditorSnapshot {
   const current = captureEditorSnapshot();
   if (!isRecord(snapshot)) return current;

@@ -1,4 +1,4 @@
-/** The editor's tools for an agent inside the page engine. */
+/** The editor's tools for agents in the browser. */
 import { captureAccount } from '@/client/account/account-scope';
 import { AiQueueRefusal, placeAiOrder } from '@/client/ai/queue-job';
 import { dispatchAiResultsUpdated } from '@/client/ai/result-events';
@@ -90,7 +90,7 @@ async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
       choice: body,
       createBody: () => body,
     });
-    dispatchAiResultsUpdated(); // the panel shows what runs
+    dispatchAiResultsUpdated(); // makes the panel show the running job
     return data;
   } catch (error) {
     if (error instanceof AiQueueRefusal) return error.data;

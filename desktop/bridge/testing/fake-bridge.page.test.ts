@@ -37,7 +37,7 @@ test('calls get their answers and are recorded with their arguments', async () =
   expect(host.log).toEqual(['materials.list', 'materials.rename', 'app.quit', 'sync.deleteJob', 'diagnostics.log']);
 });
 
-test('what crosses is copied, and only plain data does', async () => {
+test('data that crosses the bridge is copied, and must be plain', async () => {
   const material = sampleMaterial({ details: { tags: ['a'] } });
   const host = installFakeBridge({ 'materials.list': [material] });
   const [received] = await host.bridge.materials.list();
@@ -50,7 +50,7 @@ test('what crosses is copied, and only plain data does', async () => {
   ).rejects.toThrow('could not be cloned');
 });
 
-test('the test speaks for the host', async () => {
+test('a test can send events and requests as the host', async () => {
   const host = installFakeBridge();
   const names: (string | null | undefined)[] = [];
   const remove = host.bridge.app.onStatusUpdated(({ auth }) => names.push(auth.user?.id));

@@ -1,12 +1,12 @@
 /**
- * The host, as page tests need it. One line puts it in place, and it goes away with the test:
+ * A fake host for page tests. One line installs it, and it is removed after the test:
  *
  *   const host = installFakeBridge({ 'materials.list': [sampleMaterial()] });
  *   host.answer('materials.rename', (id, displayName) => sampleMaterial({ id, displayName }));
  *   host.send('app.onStatusUpdated', sampleStatus({ userId: 'user_1' }));
  *   expect(host.calls('materials.rename')).toEqual([['mat_1', 'Rocket']]);
  *
- * Pages get the real bridge object. Whatever they say and hear is copied, as on its way to the real host.
+ * Pages get the real bridge object. Everything that crosses it is copied, as on the way to the real host.
  */
 import { onTestFinished } from 'vitest';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
@@ -58,9 +58,9 @@ export type FakeAnswers = { readonly [Name in NameOf<'call'>]?: AnswerOf<Name> }
 
 export interface FakeHost {
   readonly bridge: DesktopBridge;
-  /** From now on, the call gets this answer. A function is called with the page's arguments; what it throws rejects. */
+  /** Sets the answer to a call. A function is called with the page's arguments; if it throws, the call rejects. */
   answer<Name extends NameOf<'call'>>(name: Name, answer: AnswerOf<Name>): void;
-  /** The arguments of every call so far, without those that were left out at the end. */
+  /** The arguments of every call so far, without omitted ones at the end. */
   calls<Name extends NameOf<'call' | 'message'>>(name: Name): readonly Parameters<CallOf<Name>>[];
   /** The names of all calls and messages so far, in their order. */
   readonly log: readonly string[];
@@ -68,12 +68,12 @@ export interface FakeHost {
     name: Name,
     ...payload: [PayloadOf<Name>] extends [undefined] ? [] : [payload: PayloadOf<Name>]
   ): void;
-  /** Has the page's handler do something, and gives what the host would hear. */
+  /** Sends a request to the page's handler, and resolves to the answer that the host would get. */
   request<Name extends NameOf<'request'>>(
     name: Name,
     message: RequestOf<Name>['message'],
   ): Promise<RequestOf<Name>['answer']>;
-  /** How many handlers the page has for an event or a request. */
+  /** The number of handlers that the page has registered for an event or request. */
   listeners(name: NameOf<'event' | 'request'>): number;
 }
 
@@ -97,7 +97,7 @@ function findRow(isWanted: (row: (typeof ROWS)[number]) => boolean) {
   return row;
 }
 
-/** Most pages note something down, and few tests are about that. */
+/** Answers for the notes that most pages read and write, as few tests are about them. */
 function createNotes(): FakeAnswers {
   const notes = new Map<string, string | null>();
   return {
@@ -152,7 +152,7 @@ function createFakeHost(firstAnswers: FakeAnswers): FakeHost {
   return {
     bridge: createBridge(transport),
     answer: (name, answer) => answers.set(name, answer),
-    // The table types what was recorded; a list of all calls can't.
+    // The channel table types the arguments of each call; a list of all calls can't.
     calls: <Name extends NameOf<'call' | 'message'>>(name: Name) =>
       recorded.filter((call) => call.name === name).map(({ args }) => args as Parameters<CallOf<Name>>),
     get log() {
@@ -170,7 +170,7 @@ function createFakeHost(firstAnswers: FakeAnswers): FakeHost {
   };
 }
 
-/** The arguments out of which the page's function made the message. */
+/** Recovers the arguments from which the page's function made the message. */
 function toArguments(operation: Operation, message: unknown): readonly unknown[] {
   const form = operation.kind === 'call' ? operation.form : 'as-is';
   const args = typeof form === 'string' ? [message] : takeFields(form, Object.entries(message ?? {}));

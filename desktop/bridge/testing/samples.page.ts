@@ -1,10 +1,10 @@
-/** Records for page tests. Name only what the test is about. */
+/** Sample records for page tests. Pass only the fields that the test is about. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import type { UpdateStatus } from '@/desktop/shared/updates';
 
-/** A guest's status, or with a user id that of a signed-in user. */
+/** The status of a guest or, with a user id, of a signed-in user. */
 export function sampleStatus({ userId, ...given }: Partial<DesktopStatus> & { userId?: string } = {}): DesktopStatus {
   const isSignedIn = userId !== undefined;
   return {
@@ -92,7 +92,7 @@ export function sampleUpdateStatus(given: Partial<UpdateStatus> = {}): UpdateSta
   };
 }
 
-/** The remote service's answer to `api.request`: a text as it is, anything else as JSON. */
+/** A response of the remote service for `api.request`: strings as they are, anything else as JSON. */
 export function sampleAnswer(data: unknown, status = 200): RemoteApiResponse {
   const text = typeof data === 'string' ? data : JSON.stringify(data);
   return {
@@ -107,7 +107,7 @@ export function sampleAnswer(data: unknown, status = 200): RemoteApiResponse {
 
 type Service = RemoteApiResponse | ((request: RemoteApiRequest) => RemoteApiResponse | Promise<RemoteApiResponse>);
 
-/** For `api.request`: the service of a user who has never chosen anything in the settings. */
+/** For `api.request`: adds the empty preferences of a new user to the given service. */
 export const ofNewUser =
   (service: Service): Exclude<Service, RemoteApiResponse> =>
   (request) => {

@@ -8,13 +8,13 @@ import type { DesktopStore } from '../store/desktop-store';
 import { openTestStore, removeTestStores } from '../testing/test-store';
 import { DesktopAIJobWebSocket } from './ai-job-socket';
 
-/** A service that records what it hears. */
+/** A service that records the messages it receives. */
 let server: WebSocketServer;
 let clients: WebSocket[];
 let heard: unknown[];
 let closed: string[];
 let upgrades: number;
-/** Null: the service takes connections. */
+/** The HTTP status with which the service refuses connections; null while it accepts them. */
 let refusal: number | null;
 let answersPings: boolean;
 
@@ -74,7 +74,7 @@ const states = () =>
 const messages = () =>
   window.page.sent.filter(({ channel }) => channel === 'desktop:ai-jobs:message').map(({ payload }) => payload);
 
-/** Real time passes, whatever the timers say. */
+/** Waits in real time, even with fake timers. */
 async function until(condition: () => boolean): Promise<void> {
   while (!condition()) await new Promise((resolve) => setImmediate(resolve));
 }
@@ -82,7 +82,7 @@ const isConnected = () => socket.getState().phase === 'connected';
 const useFakeTimers = () =>
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
 
-it('follows jobs as the signed-in user, and ends with the last one', async () => {
+it('follows jobs as the signed-in user, and closes after the last one', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   expect(socket.subscribe(['', ''], 'tab').phase).toBe('idle');
   socket.subscribe(['a'], 'tab');
@@ -120,7 +120,7 @@ it('follows jobs as the signed-in user, and ends with the last one', async () =>
 });
 
 describe('a lost connection', () => {
-  it('comes back, with all jobs', async () => {
+  it('is restored, with all jobs', async () => {
     useFakeTimers();
     socket.subscribe(['a'], 'tab');
     await until(() => heard.length === 2);
@@ -135,7 +135,7 @@ describe('a lost connection', () => {
     expect(heard[3]).toEqual(heard[1]);
   });
 
-  it('is tried for ever, less and less often, and at once after a sleep', async () => {
+  it('is retried for ever, at growing intervals, and at once after a sleep', async () => {
     useFakeTimers();
     refusal = 503;
     socket.subscribe(['a'], 'tab');
@@ -155,7 +155,7 @@ describe('a lost connection', () => {
     await until(isConnected);
   });
 
-  it('is noticed when the service says nothing more', async () => {
+  it('is detected when the service stops answering', async () => {
     useFakeTimers();
     socket.subscribe(['a'], 'tab');
     await until(() => heard.length === 2);
@@ -195,7 +195,7 @@ it.each<[string, () => void, string]>([
   expect(upgrades).toBe(0);
   expect(socket.getState()).toMatchObject({ phase: 'closed', message });
 
-  // Someone else signs in, or the page comes back: one connection, and only for jobs that are still followed.
+  // After another sign-in, or when the page reloads, there is one connection, only for jobs that are still followed.
   store.setSignedInUser({ id: 'b', email: null, name: null });
   store.mergeRemoteSetCookieHeaders(['session=2'], 'http://127.0.0.1');
   for (let load = 0; load < 3; load++) socket.connect();
@@ -212,7 +212,7 @@ function signOut() {
   store.clearAuth();
 }
 
-it('says why it cannot connect, and goes on trying', async () => {
+it('reports why it can’t connect, and keeps trying', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   useFakeTimers();
   store.setRemoteCookies([{ name: 'a', value: '1', domain: 'x', path: '/', expiresAt: 1 }], 'http://127.0.0.1');
@@ -232,7 +232,7 @@ it('says why it cannot connect, and goes on trying', async () => {
   expect(socket.connect()).toMatchObject({ phase: 'closed', message: 'Desktop account is not signed in' });
 });
 
-it('ends with a long message of the service, cut between characters', async () => {
+it('cuts a long close reason between characters', async () => {
   socket.subscribe(['a'], 'tab');
   await until(isConnected);
   const message = `a${'é'.repeat(100)}`;

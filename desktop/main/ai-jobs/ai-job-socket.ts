@@ -1,5 +1,4 @@
-// The socket on which the remote service reports the progress of AI jobs. There is one for the whole application, open
-// while jobs are followed, and it comes back after every loss.
+// The application's one socket for the progress of AI jobs. Open while jobs are followed, it reconnects after a loss.
 import type { AiJobServerMessage, AiJobSocketState } from '@/desktop/shared/ai-jobs';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from '../bridge-handlers';
@@ -18,17 +17,17 @@ export interface AIJobWebSocketOptions {
 const INITIAL_RECONNECT_DELAY_MS = 1000;
 const MAX_RECONNECT_DELAY_MS = 30_000;
 
-/** Every operation answers the state that it leaves. The main window hears of each change. */
+/** The operations for pages return the resulting state. The main window is told of each change. */
 export class DesktopAIJobWebSocket {
   readonly #options: AIJobWebSocketOptions;
   readonly #subscribedPredictionIds = new Set<string>();
   #tabId = 'desktop';
   #connection: JobConnection | null = null;
-  /** Moves on whenever an attempt that still waits for the session must not open anything any more. */
+  /** Incremented to cancel attempts that are still waiting for the session. */
   #connectionSerial = 0;
   #reconnectTimer: NodeJS.Timeout | null = null;
   #reconnectAttempts = 0;
-  /** Until someone asks for a connection, none is made. */
+  /** Set after a deliberate close: no connection is made until one is requested. */
   #explicitlyClosed = false;
   #state: AiJobSocketState = { phase: 'idle', updatedAt: Date.now() };
 
@@ -56,7 +55,7 @@ export class DesktopAIJobWebSocket {
     return this.#state;
   }
 
-  /** The jobs are followed again once a page connects. */
+  /** The followed jobs are kept for the next connection. */
   disconnect(): AiJobSocketState {
     this.#explicitlyClosed = true;
     this.#drop('Desktop renderer disconnected');
@@ -69,7 +68,7 @@ export class DesktopAIJobWebSocket {
     if (!this.#isSignedIn()) return this.closeForAuthChange();
     this.#tabId = tabId || this.#tabId;
     for (const id of ids) this.#subscribedPredictionIds.add(id);
-    if (!this.#connection?.isOpen) return this.connect(); // all of them follow when it opens
+    if (!this.#connection?.isOpen) return this.connect(); // subscribes to all of them once open
     this.#connection.send({ type: 'subscribe', predictionIds: ids, tabId: this.#tabId });
     return this.#state;
   }
@@ -81,7 +80,7 @@ export class DesktopAIJobWebSocket {
     this.#connection?.send({ type: 'unsubscribe', predictionIds: ids });
     if (this.#subscribedPredictionIds.size > 0 || !this.#isActive()) return this.#state;
     this.#drop('No active AI jobs');
-    // Said at once: a page that takes the socket for open or opening would never ask for it again.
+    // Reported at once: a page that takes the socket for open or connecting would never request it again.
     return this.#change({ phase: 'closed', message: 'No active AI jobs' });
   }
 
@@ -90,19 +89,19 @@ export class DesktopAIJobWebSocket {
     return this.#state;
   }
 
-  /** After a sleep: what is left of the connection may be dead, and a long wait for the next one is out of date. */
+  /** After a sleep, the connection may be dead, and a long delay before the next attempt is out of date. */
   handleResume(): void {
     if (this.#reconnectTimer) this.reconnect();
     else this.#connection?.checkLife();
   }
 
-  /** The host ends. */
+  /** Called when the host ends. */
   close(): void {
     this.#explicitlyClosed = true;
     this.#drop('Desktop shutting down');
   }
 
-  /** After a sign-out or a revocation. The jobs belonged to that account. */
+  /** Called after a sign-out or revocation. The followed jobs belonged to that account. */
   closeForAuthChange(message = 'Desktop account is not signed in'): AiJobSocketState {
     this.#explicitlyClosed = true;
     this.#subscribedPredictionIds.clear();
@@ -187,7 +186,7 @@ export class DesktopAIJobWebSocket {
     });
   }
 
-  /** Ends the connection, or whatever would lead to one. */
+  /** Closes the connection, and cancels whatever would open one. */
   #drop(reason: string): void {
     this.#clearReconnectTimer();
     this.#connectionSerial += 1;
@@ -208,7 +207,7 @@ export class DesktopAIJobWebSocket {
     return this.#options.store.getAuthState().mode === 'signed-in';
   }
 
-  /** Only someone signed in has a session to show. */
+  /** Only signed-in users have a session. */
   #readCookies(): string | null {
     return this.#isSignedIn() ? this.#options.store.getRemoteCookieHeader() : null;
   }

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { openTestStore, removeTestStores } from '../testing/test-store';
 import { DesktopCompatibilityService, REFRESH_MS } from './compatibility-service';
 
-/** What the service answers, by a test. */
+/** The service's response, set by each test. */
 let answer: (response: ServerResponse) => void;
 let requests: IncomingMessage[];
 const server = createServer((request, response) => {
@@ -68,7 +68,7 @@ it('refuses paid work below the minimum, also after a restart without the servic
   expect(new DesktopCompatibilityService(store).getStatus().minimumVersion).toBeNull();
 });
 
-it('asks at most every five minutes', async () => {
+it('requests the policy at most every five minutes', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const gate = new DesktopCompatibilityService(await openTestStore());
   for (const expected of [1, 1, 2]) {
@@ -91,7 +91,7 @@ it.each<[string, (response: ServerResponse) => void]>([
   expect(requests).toHaveLength(1);
 });
 
-it('learns higher minimums from refusals, and keeps them over a policy that was asked for before', async () => {
+it('learns higher minimums from refusals, and prefers them to a policy that was requested earlier', async () => {
   const gate = new DesktopCompatibilityService(await openTestStore());
   gate.observeResponse(refusal('3.0.0'));
   for (const ignored of [refusal('2.0.0'), refusal('9.0.0', 'Required'), refusal('v9'), refusal('')]) {
@@ -107,7 +107,7 @@ it('learns higher minimums from refusals, and keeps them over a policy that was 
   expect(gate.getStatus()).toMatchObject({ minimumVersion: '4.0.0', required: true });
 });
 
-it('holds a policy that cannot be stored for this run', async () => {
+it('applies a policy that can’t be stored until the end of this run', async () => {
   answerPolicy('1.0.0');
   const store = await openTestStore();
   const gate = new DesktopCompatibilityService(store);

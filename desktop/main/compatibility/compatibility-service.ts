@@ -29,7 +29,7 @@ export class DesktopCompatibilityService {
   #checkedAt: number | null = null;
   #lastAttempt = 0;
   #failed = false;
-  /** Moves on when the service itself names a new minimum: a policy that was asked for before is then out of date. */
+  /** Incremented when a response names a new minimum, which makes policy requests in flight out of date. */
   #revision = 0;
   #pending: Promise<void> | null = null;
 
@@ -49,7 +49,7 @@ export class DesktopCompatibilityService {
     };
   }
 
-  /** Never fails. */
+  /** Never rejects. */
   refresh(): Promise<void> {
     this.#pending ??= this.#fetchPolicy().finally(() => {
       this.#pending = null;
@@ -57,7 +57,7 @@ export class DesktopCompatibilityService {
     return this.#pending;
   }
 
-  /** An answer refuses the request; null lets it go out. */
+  /** Returns a response that refuses the request, or null to let it pass. */
   async beforeRequest(url: string, method: string): Promise<DesktopUpgradeRequiredResponse | null> {
     if (!isDesktopPaidRequest(new URL(url, this.#baseUrl).pathname, method)) return null;
     if (now() - this.#lastAttempt >= REFRESH_MS) await this.refresh();
@@ -93,7 +93,7 @@ export class DesktopCompatibilityService {
     this.#checkedAt = now();
   }
 
-  /** False: it holds for this run only. */
+  /** Returns false when the policy couldn't be stored, and so holds for this run only. */
   #save(policy: DesktopCompatibilityPolicy): boolean {
     this.#policy = policy;
     try {
@@ -104,7 +104,7 @@ export class DesktopCompatibilityService {
     }
   }
 
-  /** Null unless it came from the service that is in use now. */
+  /** Null unless the policy came from the service that is in use now. */
   #readStored(): DesktopCompatibilityPolicy | null {
     try {
       const stored: unknown = JSON.parse(this.#store.getSetting(SETTING) ?? 'null');

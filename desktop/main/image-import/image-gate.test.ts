@@ -32,7 +32,7 @@ const restart = async () => {
 const countTrialsOf = (bytes: Uint8Array) =>
   drawFile.mock.calls.filter(([file]) => bytes.every((byte, at) => file[at] === byte)).length;
 
-test.skipIf(process.platform === 'win32')('neither devices nor pipes nor endless files hold the host up', async () => {
+test.skipIf(process.platform === 'win32')('devices, pipes and endless files don’t block the host', async () => {
   const folder = createTestFolder();
   execFileSync('mkfifo', [join(folder, 'pipe.png')]);
   symlinkSync('/dev/zero', join(folder, 'zero.png'));
@@ -47,7 +47,7 @@ test.skipIf(process.platform === 'win32')('neither devices nor pipes nor endless
   expect(await images.readFile(join(folder, 'link'))).toMatchObject({ mimeType: 'image/svg+xml' });
 });
 
-test('what can’t be drawn is refused by name, and tried once only', async () => {
+test('an image that can’t be drawn is refused by name, and tried only once', async () => {
   for (const [content, message] of [
     ['endless', '“a.svg” is a drawing that would take too long to draw.'],
     ['damaged', '“a.svg” is damaged or ends too early.'],
@@ -58,7 +58,7 @@ test('what can’t be drawn is refused by name, and tried once only', async () =
     await restart();
     await expect(images.admit(bytes, 'a.svg')).rejects.toThrow(message);
     expect(countTrialsOf(bytes)).toBe(1);
-    // A page that has drawn it knows better.
+    // A page that has drawn the image proves the refusal wrong.
     await images.admit(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
     await images.admit(bytes, 'a.svg');
   }
@@ -71,7 +71,7 @@ test.each([
     'the machine fails at everything',
     async () => Promise.reject(new Error('“The image” is a drawing that would take too long to draw.')),
   ],
-])('an image comes in while %s, and is tried again later', async (_, fail) => {
+])('an image is accepted while %s, and is tried again later', async (_, fail) => {
   silenceWarnings();
   drawFile.mockImplementation(fail);
   const bytes = drawing('<path/>');
@@ -83,7 +83,7 @@ test.each([
   expect(await images.lookAt(path)).toBe('picture');
 });
 
-test('small pictures are kept with their image, and go with it', async () => {
+test('small pictures are stored for their image, and deleted with it', async () => {
   const bytes = drawing('<path/>');
   await images.admit(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
   await images.admit(drawing('never stored'), 'b.svg');
@@ -97,7 +97,7 @@ test('small pictures are kept with their image, and go with it', async () => {
   await vi.waitFor(() => expect(list()).toEqual([]));
 });
 
-test('in lists, one that takes long lets others begin', async () => {
+test('in lists, a slow image lets others start', async () => {
   const never = new Promise<never>(() => {});
   drawFile.mockImplementation((file) => (Buffer.from(file).includes('slow') ? never : drawTestFile(file)));
   const paths: string[] = [];

@@ -1,4 +1,4 @@
-// Signing in and out. Each step ends with the new status, which the page that asked also hears as an event.
+// Signing in and out. Each change returns the new status, and also sends it to the page as an event.
 import type { SignInOptions } from '@/desktop/shared/channels';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import type { ShellPage } from '@/desktop/shell/types';

@@ -1,4 +1,4 @@
-// Requests to the remote service, and the socket on which it reports.
+// Requests to the remote service, and the socket on which it reports AI jobs.
 import type { ShellWindow } from '@/desktop/shell/types';
 import type { HostBridge } from '../bridge-handlers';
 import { DesktopAgentStreams } from '../remote-api/agent-streams';
@@ -30,7 +30,7 @@ export function registerApiHandlers(bridge: HostBridge, { remoteApi, aiJobWebSoc
   );
 }
 
-/** Nobody would read the streams of a page that is gone, or that shows another document. */
+/** Cancels a page's streams when the page closes or loads another document. */
 function watchStreamOwners(streams: DesktopAgentStreams): (window: ShellWindow) => void {
   const owners = new Set<number>();
   return (window) => {

@@ -1,4 +1,4 @@
-// The application itself: its window, links out of it, its updates, its end.
+// The application itself: its window, external links, updates and quitting.
 import type { Sender, Shell, ShellWindow } from '@/desktop/shell/types';
 import type { HostBridge } from '../bridge-handlers';
 import { shouldEnableDesktopDevTools } from '../configuration';
@@ -33,13 +33,13 @@ export function registerAppHandlers(
   });
   bridge.handle('desktop:app:consume-pending-about-open-request', () => options.consumePendingAboutOpenRequest());
   bridge.handle('desktop:app:consume-pending-payment-return', () => options.consumePendingPaymentReturn());
-  // The page of a hidden window works for agents; it loads anew when the user is to see it.
+  // A hidden window's page works for agents. It reloads before the user sees it, and then gets the notice.
   bridge.handle(
     'desktop:app:consume-repair-notice',
     (_, sender) => windowOf(sender).isVisible && consumeRepairNotice(options.store),
   );
   bridge.handle('desktop:app:quit', () => {
-    options.quitApp(); // the page may have a question to answer first
+    options.quitApp(); // not awaited: the page may have to answer a question first
   });
   bridge.handle('desktop:app:leave-answer', (answer) => options.handleLeaveAnswer(answer));
 
@@ -57,7 +57,7 @@ function windowOf({ window }: Sender): ShellWindow {
   return window;
 }
 
-/** The system opens other addresses with other programs. */
+/** The system opens other addresses with other programs, so only web addresses are allowed. */
 function parseWebAddress(message: unknown): string {
   const { protocol, href } = new URL(String(message));
   if (protocol !== 'http:' && protocol !== 'https:') throw new Error('Only http(s) URLs can be opened externally');

@@ -19,7 +19,7 @@ export function registerDiagnosticsHandlers(bridge: HostBridge): void {
   });
 }
 
-/** Null: nothing that belongs into the log. */
+/** Returns null for payloads that don't belong in the log. */
 export function normalizeDesktopDiagnostic(payload: unknown): DesktopDiagnosticEvent | null {
   if (!isRecord(payload)) return null;
   const level = DESKTOP_DIAGNOSTIC_LEVELS.find((known) => known === payload.level);

@@ -1,4 +1,4 @@
-// Projects, the export history, the editor's state, and what pages note down.
+// Projects, the export history, the editor's state and the notes of pages.
 import { mergeEditorSnapshots } from '@/lib/generator/merge-editor-snapshots';
 import type { HostBridge } from '../bridge-handlers';
 import { assertExpectedNamespace } from '../store/account';

@@ -2,7 +2,7 @@ import type { HostBridge } from '../bridge-handlers';
 import { assertBytes } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
-/** Where a page's files go is for the user to say. */
+/** Only the user can choose where a page's files are saved. */
 export function registerFileHandlers(bridge: HostBridge, { files }: DesktopIpcOptions): void {
   bridge.handle('desktop:files:save-binary', (request) => {
     assertBytes(request.data);

@@ -1,4 +1,4 @@
-// The host's answer to every operation of the bridge.
+// The host's handlers for every operation of the bridge.
 import type { Shell } from '@/desktop/shell/types';
 import { createHostBridge } from '../bridge-handlers';
 import { noteStoreFailure } from '../store/repair/notice';
@@ -17,7 +17,7 @@ import { registerSyncHandlers } from './sync';
 export { normalizeDesktopDiagnostic } from './diagnostics';
 export type { DesktopIpcOptions } from './options';
 
-/** Once for the whole run, when every service exists. */
+/** Called once per run, when all services exist. */
 export function registerDesktopIpcHandlers(shell: Shell, options: DesktopIpcOptions): void {
   const bridge = createHostBridge(shell.messaging, (error) => noteStoreFailure(options.store, error));
   registerAccountHandlers(bridge, options);

@@ -13,14 +13,14 @@ import type { RendererToolBridge } from '../renderer-tool-bridge';
 import type { DesktopStore } from '../store/desktop-store';
 import type { DesktopUpdateService } from '../updater/update-service';
 
-/** What answers the calls of pages. */
+/** The services and callbacks that handle the calls of pages. */
 export interface DesktopIpcOptions {
   readonly store: DesktopStore;
   /** Null while the server for agents isn't running. */
   readonly getLocalMcpEndpoint: () => string | null;
-  /** From then on the page hears events. */
+  /** Called when a page requests the status. From then on the page receives events. */
   readonly onStatusRequest: (page: ShellPage) => void;
-  /** Resolves when the host ends, or the user wants to stay. */
+  /** Resolves when the host has ended, or the user has chosen to stay. */
   readonly quitApp: () => Promise<void>;
   readonly handleLeaveAnswer: (answer: LeaveAnswerMessage) => void;
   readonly remoteApi: DesktopRemoteApiProxy;

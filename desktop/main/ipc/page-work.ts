@@ -1,4 +1,4 @@
-// Work that the host has pages do: the hidden one draws icons, the editor's runs tools.
+// Work that the host delegates to pages: the hidden page draws icons, the editor's page runs tools.
 import type { HostBridge } from '../bridge-handlers';
 import type { DesktopIpcOptions } from './options';
 

@@ -1,4 +1,4 @@
-// What the cloud sync, which runs in the page, reads and keeps here.
+// What the cloud sync, which runs in the page, reads and stores in the host.
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { HostBridge } from '../bridge-handlers';
 import { assertExpectedNamespace } from '../store/account';
@@ -6,7 +6,7 @@ import { assertBytes, assertRecord } from './assertions';
 import type { DesktopIpcOptions } from './options';
 
 export function registerSyncHandlers(bridge: HostBridge, { store }: DesktopIpcOptions): void {
-  /** The account may have changed since the page began. */
+  /** The account may have changed since the page started its work. */
   const assertSyncNamespace = (expected: StorageNamespace | undefined) =>
     assertExpectedNamespace(expected, store.getActiveNamespace());
 

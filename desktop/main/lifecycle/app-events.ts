@@ -1,4 +1,4 @@
-// What the host does when the system, or another start of the application, wants something of it.
+// How the host reacts to events of the system, and to further starts of the application.
 
 import { isDesktopPackaged } from '../configuration';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
@@ -21,21 +21,21 @@ export function registerAppEvents(host: DesktopHost): void {
   app.on('open-link', (url) => handleDesktopDeepLink(host, url));
   app.on('activate', open);
   app.on('second-instance', ({ commandLine }) => {
-    ensureDesktopTray(host); // the other start may have brought a desktop along
+    ensureDesktopTray(host); // the second start may have come with a desktop session
     const link = commandLine.find(isDesktopDeepLink);
     if (link) handleDesktopDeepLink(host, link);
     else open();
   });
   app.on('all-windows-closed', () => {
-    if (host.hasCompletedGracefulQuit || host.hasFailed) return; // the rest is up to it, or to an installer
-    // Without a tray, the windows of agents' work come and go in a host that was started in the background.
+    if (host.hasCompletedGracefulQuit || host.hasFailed) return; // the quit or an installer does the rest
+    // In a host that was started in the background without a tray, windows for agents may close without ending it.
     if (canKeepRunningInTray(host) || !host.hasOpenedMainWindow) return;
     if (!isDesktopPackaged() || !host.desktopTray) requestGracefulQuit(host);
     else if (app.platform !== 'darwin') app.quit();
   });
   app.on('before-quit', (event) => {
     host.isQuitting = true;
-    if (host.isQuittingForUpdateInstall) closeMainWindowForQuit(host); // its user has agreed
+    if (host.isQuittingForUpdateInstall) closeMainWindowForQuit(host); // the user has already agreed
     if (host.isQuittingForUpdateInstall || host.hasCompletedGracefulQuit || host.hasFailed)
       return closeDesktopServices(host);
     event.preventDefault();
@@ -43,7 +43,7 @@ export function registerAppEvents(host: DesktopHost): void {
   });
   app.on('will-quit', () => {
     clearGracefulQuitFallbackTimer(host);
-    closeDesktopServices(host); // a second signal ends the application in the middle of a quit
+    closeDesktopServices(host); // needed when a second signal cuts the quit short
   });
   app.on('resume', () => host.aiJobWebSocket?.handleResume());
   // No installer may start while the system goes down.

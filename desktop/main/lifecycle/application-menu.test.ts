@@ -24,7 +24,7 @@ const describe = (item: MenuItem): string => {
   return 'label' in item ? `${item.label}${item.shortcut ? ` [${item.shortcut}]` : ''}` : '-';
 };
 
-it('has the form of each platform', () => {
+it('follows the conventions of each platform', () => {
   expect(createMenu('darwin', true).shell.menu.map(describe)).toEqual([
     'Glimbra: About Glimbra, -, services, -, hide, hideOthers, unhide, -, Quit Glimbra [Cmd+Q]',
     'Edit: undo, redo, -, cut, copy, paste, selectAll',
@@ -41,7 +41,7 @@ it('has the form of each platform', () => {
   ]);
 });
 
-it('leads to the public pages, whatever service the host talks to', () => {
+it('links to the public pages, whichever service the host uses', () => {
   vi.stubEnv('GLIMBRA_API_BASE_URL', 'https://other.example');
   const { shell } = createMenu('darwin', true);
   const help = shell.menu.at(-1);

@@ -20,7 +20,7 @@ async function startSignedIn(args: readonly string[] = []) {
   return { ...test, askForStatus, countNotices };
 }
 
-it('tells of a revoked sign-in as soon as the page listens, and once', async () => {
+it('reports a revoked sign-in once, as soon as the page listens', async () => {
   const { host, window, askForStatus, countNotices } = await startSignedIn();
   host.remoteApi?.handleAuthRevoked();
   window().page.finishLoading();
@@ -30,7 +30,7 @@ it('tells of a revoked sign-in as soon as the page listens, and once', async () 
   expect(countNotices()).toBe(1);
 });
 
-it('waits for the window to be seen', async () => {
+it('waits until the window is visible', async () => {
   const { host, window, askForStatus, countNotices } = await startSignedIn();
   window().page.finishLoading();
   await askForStatus();
@@ -41,7 +41,7 @@ it('waits for the window to be seen', async () => {
   expect(countNotices()).toBe(1);
 });
 
-it('waits for a window', async () => {
+it('waits until there is a window', async () => {
   const { host, window, askForStatus, countNotices } = await startSignedIn(['--tray']);
   host.remoteApi?.handleAuthRevoked();
   await openMainWindow(host);

@@ -30,7 +30,7 @@ it.each<[args: readonly string[], env: string, windows: number]>([
   expect(shell.windows()).toHaveLength(windows);
 });
 
-it('tells the page of a payment when it has loaded, and keeps the first until the page asks', async () => {
+it('reports a payment to the page once loaded, and keeps the first one until the page requests it', async () => {
   const { shell, window } = await startTestHost({ args: ['--tray', CREDITS] });
   const { page } = window();
   expect(page.sent).toEqual([]);
@@ -46,7 +46,7 @@ it('tells the page of a payment when it has loaded, and keeps the first until th
   expect(await consume()).toBeNull();
 });
 
-it('asks a page for its About view until it has answered', async () => {
+it('asks a page for its About view, and keeps the request until the page fetches it', async () => {
   const { host, shell, window } = await startTestHost({ args: ['--tray'] });
   await openAboutWindow(host);
   const { page } = window();
@@ -57,7 +57,7 @@ it('asks a page for its About view until it has answered', async () => {
   expect([await consume(), await consume()]).toEqual([true, false]);
 });
 
-it('tells a hidden page only after it has loaded anew to be seen', async () => {
+it('notifies a hidden page only after it has reloaded for the user', async () => {
   const { host, window } = await startTestHost({ args: ['--tray'] });
   await ensureMcpRendererWindow(host);
   const { page } = window();
@@ -72,7 +72,7 @@ it('tells a hidden page only after it has loaded anew to be seen', async () => {
   expect(page.sent).toHaveLength(1);
 });
 
-it('does nothing for a second start before its services are there, and opens afterwards', async () => {
+it('ignores a second start until its services are ready, and then opens the window', async () => {
   const { host, shell } = await createTestHost({ args: ['--tray'] });
   const startAgain = (link?: string) =>
     shell.app.events.emit('second-instance', { commandLine: ['node', 'main.js', ...(link ? [link] : [])] });
@@ -84,7 +84,7 @@ it('does nothing for a second start before its services are there, and opens aft
   await vi.waitFor(() => expect(shell.windows()).toHaveLength(1));
 });
 
-it('comes back at a click on the dock', async () => {
+it('opens its window at a click on the dock', async () => {
   const { shell, window } = await startTestHost({ platform: 'darwin' });
   window().close();
   expect(window().isVisible).toBe(false);
@@ -112,7 +112,7 @@ it('keeps a sign-in for the service that issued it', async () => {
   expect((await start()).getAuthState().mode).toBe('signed-in');
 });
 
-it('has the page engine forget the images that are deleted, and all when a user signs out', async () => {
+it('removes deleted images from the page engine’s cache, and all images when a user signs out', async () => {
   const { host, shell } = await startTestHost();
   host.store?.continueAsGuest();
   const material = await host.store?.importMaterialBytes(Uint8Array.of(1), { fileName: 'a.png' });
@@ -120,19 +120,19 @@ it('has the page engine forget the images that are deleted, and all when a user 
   const address = material?.assetUrl;
   expect(shell.forgotten).toEqual([[address, `${address}?thumb=1`, `${address}?thumb=1&form=webp`]]);
   host.store?.setSignedInUser({ id: 'u1', email: null, name: null });
-  expect(shell.forgotten).toHaveLength(1); // the guest's images go along into the account
+  expect(shell.forgotten).toHaveLength(1); // the guest's open images move into the account
   host.store?.clearAuth();
   expect(shell.forgotten.slice(1)).toEqual([null]);
 });
 
-it('opens its window though the service never answers', async () => {
+it('opens its window even if the service never answers', async () => {
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockReturnValue(new Promise(() => {}));
   const { host, window } = await createTestHost();
   await startServices(host);
   expect(window()).toMatchObject({ isVisible: true, page: { isLoading: true } });
 });
 
-it('renews no session when it is to end before it has started', async () => {
+it('renews no session when it is quit before it has started', async () => {
   const restoreSession = vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession');
   const { host, shell } = await createTestHost();
   const started = startServices(host);
@@ -142,7 +142,7 @@ it('renews no session when it is to end before it has started', async () => {
   expect([shell.exitCodes, shell.windows()]).toEqual([[0], []]);
 });
 
-it('takes no start for a good one whose window fails just before the services are there', async () => {
+it('doesn’t count a start as successful if its window fails just before the services are ready', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const { host, window } = await createTestHost({
     createMcpServer: async () => {
@@ -164,7 +164,7 @@ it('leaves the window in the tray when the user closes it during the start', asy
   expect(window()).toMatchObject({ isVisible: true, page: { isLoading: true } });
 });
 
-it('goes on when the session can not be restored', async () => {
+it('continues when the session can’t be restored', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const failure = new Error('offline');
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockRejectedValue(failure);
@@ -182,7 +182,7 @@ it('repairs a database whose damage only shows when its records are read', async
   const materials = store.db.prepare("SELECT rootpage FROM sqlite_schema WHERE name = 'materials'");
   const page = Number(materials.pluck().get());
   const pageSize = Number(store.db.pragma('page_size', { simple: true }));
-  store.close(); // in order: nothing has the next start look through the file
+  store.close(); // closed cleanly, so the next start has no reason to check the file
   const file = openSync(store.databasePath, 'r+');
   writeSync(file, Buffer.alloc(pageSize, 0xab), 0, pageSize, (page - 1) * pageSize);
   closeSync(file);

@@ -22,7 +22,7 @@ describe('payment links', () => {
   });
 });
 
-it('knows its own links among other arguments', () => {
+it('recognises its own links among other arguments', () => {
   const args = ['/usr/bin/node', 'main.js', '--tray', 'https://a.example', 'C:\\glimbra', 'glimbra:', 'GLIMBRA://x'];
   expect(args.filter(isDesktopDeepLink)).toEqual(['glimbra:', 'GLIMBRA://x']);
 });

@@ -1,4 +1,4 @@
-// `glimbra:` links bring the window up. One from the payment provider's checkout also tells the page what was bought.
+// `glimbra:` links bring the window to the front. After a payment, they also tell the page what was bought.
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { DesktopHost } from './host';
 import { notifyPaymentReturn } from './page-notices';
@@ -27,7 +27,7 @@ export function parseDesktopPaymentDeepLink(text: string): DesktopPaymentReturn 
   return url?.hostname === 'open' ? parseDesktopPaymentReturnParams(url.searchParams) : null;
 }
 
-/** Before the store is ready a link opens nothing; the start then opens the window for a payment that came back. */
+/** Before the store is ready, a link opens nothing. If it reports a payment, the start opens the window later. */
 export async function handleDesktopDeepLink(host: DesktopHost, text: string): Promise<void> {
   if (!isDesktopDeepLink(text)) return;
   const paymentReturn = parseDesktopPaymentDeepLink(text);

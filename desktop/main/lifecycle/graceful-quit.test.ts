@@ -15,7 +15,7 @@ afterEach(async () => {
   await endTestHosts();
 });
 
-/** Writes down when each service is closed. */
+/** Records the name of each service when it is closed. */
 function recordClosing({ remoteApi, updateService, aiJobWebSocket, rendererServer, exportWorker }: DesktopHost) {
   const closed: string[] = [];
   const record = (name: string) => () => {
@@ -31,7 +31,7 @@ function recordClosing({ remoteApi, updateService, aiJobWebSocket, rendererServe
 
 const ALL = ['session upkeep', 'update checks', 'job socket', 'page server', 'export worker'];
 
-it('ends at once when nothing is pending, whoever asks and however often', async () => {
+it('ends at once when nothing is pending, whatever triggers the quit and however often', async () => {
   const { host, shell, window } = await startTestHost();
   const closed = recordClosing(host);
   window().page.hasGuard = true;
@@ -44,7 +44,7 @@ it('ends at once when nothing is pending, whoever asks and however often', async
   expect(host.gracefulQuitFallbackTimer).toBeNull();
 });
 
-it('lets the service hear of a sign-out first', async () => {
+it('reports a sign-out to the service first', async () => {
   const { host, shell } = await startTestHost();
   const closed = recordClosing(host);
   let finish = () => {};
@@ -62,7 +62,7 @@ it('lets the service hear of a sign-out first', async () => {
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
 });
 
-it('finishes what is being written, each file with the whole time limit', async () => {
+it('finishes files that are being written, each with the full time limit', async () => {
   const { host, shell } = await startTestHost();
   const closed = recordClosing(host);
   const tick = { done: () => {}, end: () => {} };
@@ -130,9 +130,9 @@ it('ends in any case, also when a service fails to close', async () => {
   expect(console.warn).toHaveBeenCalledWith('[Desktop] Graceful quit timed out; forcing app exit.');
 });
 
-it('leaves the end to the installer of a downloaded update', async () => {
+it('lets the installer of a downloaded update end the host', async () => {
   const { host, shell } = await startTestHost();
-  host.exportWorker.ensureWindow().catch(() => {}); // closes as the last window
+  host.exportWorker.ensureWindow().catch(() => {}); // the last window to close
   const installUpdate = vi.fn(() => true);
   if (host.updateService) host.updateService.installUpdate = installUpdate;
   quitDesktopApp(host);
@@ -144,7 +144,7 @@ it('leaves the end to the installer of a downloaded update', async () => {
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
 });
 
-it('goes on when an install is called off', async () => {
+it('continues when an install is cancelled', async () => {
   const { host, shell, window } = await startTestHost();
   prepareForUpdateInstallQuit(host);
   expect(host.desktopTray).toBeNull();

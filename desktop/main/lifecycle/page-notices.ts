@@ -1,4 +1,4 @@
-// What the host tells the main window's page without being asked. Nobody hears it while there is no page.
+// Events that the host sends to the main window's page. They are lost while there is no page.
 import type { BridgeEvents } from '@/desktop/shared/bridge';
 import type { DesktopPaymentReturn } from '@/desktop/shared/payment';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
@@ -7,7 +7,7 @@ import { sendToPage } from '../bridge-handlers';
 import { type DesktopHost, getMainWindow } from './host';
 import { confirmVersion } from './new-version';
 
-/** Never fails. */
+/** Never throws. */
 export function sendToMainWindow<Channel extends keyof BridgeEvents>(
   host: DesktopHost,
   channel: Channel,
@@ -18,11 +18,11 @@ export function sendToMainWindow<Channel extends keyof BridgeEvents>(
   try {
     sendToPage(page, channel, ...payload);
   } catch {
-    // The page went away this very moment.
+    // The page has closed this very moment.
   }
 }
 
-/** A page that is still loading hears it afterwards. */
+/** If the page is still loading, `tell` is called afterwards. */
 function tellLoadedPage(host: DesktopHost, tell: () => void): void {
   const page = getMainWindow(host)?.page;
   if (page?.isLoading) page.once('loaded', tell);
@@ -45,7 +45,7 @@ export function notifyAuthRevoked(host: DesktopHost, notice: AuthRevokedNotice):
   showAuthRevokedNotice(host);
 }
 
-/** The service may refuse the sign-in before there is a page, or while its window is hidden: the notice waits. */
+/** The service may revoke the sign-in while no window is visible. The notice is kept until one is. */
 export function showAuthRevokedNotice(host: DesktopHost): void {
   const notice = host.pendingAuthRevokedNotice;
   if (!notice || !host.isMainPageListening || !getMainWindow(host)?.isVisible) return;
@@ -53,7 +53,7 @@ export function showAuthRevokedNotice(host: DesktopHost): void {
   sendToMainWindow(host, 'desktop:auth:revoked', notice);
 }
 
-/** A page asks for the status when it has begun to listen. */
+/** Pages request the status once they listen for events. */
 export function pageAskedForStatus(host: DesktopHost, page: ShellPage): void {
   if (getMainWindow(host)?.page !== page) return;
   host.isMainPageListening = true;
@@ -61,7 +61,7 @@ export function pageAskedForStatus(host: DesktopHost, page: ShellPage): void {
   showAuthRevokedNotice(host);
 }
 
-/** Once for each request. */
+/** Returns true once per request. */
 export function consumePendingAboutOpenRequest(host: DesktopHost): boolean {
   const isPending = host.hasPendingAboutOpenRequest;
   host.hasPendingAboutOpenRequest = false;

@@ -1,4 +1,4 @@
-// The update installer ends the host itself, and may change its mind.
+// Prepares the host for an update installer that ends it, and undoes that when the installation is cancelled.
 
 import { destroyDesktopTray } from './graceful-quit';
 import type { DesktopHost } from './host';

@@ -1,10 +1,10 @@
-/** Both ends belong to the range. */
+/** Both ends are inclusive. */
 export interface ByteRange {
   readonly start: number;
   readonly end: number;
 }
 
-/** Null asks for the whole file. A list of ranges counts as invalid. */
+/** Returns null when the whole file is requested. Multiple ranges count as invalid. */
 export function parseByteRange(rangeHeader: string | null, size: number): ByteRange | 'invalid' | null {
   if (rangeHeader === null) return null;
   const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(rangeHeader.trim()) ?? [];
@@ -14,7 +14,7 @@ export function parseByteRange(rangeHeader: string | null, size: number): ByteRa
   return end < start || start >= size ? 'invalid' : { start, end: Math.min(end, size - 1) };
 }
 
-/** The last so many bytes. */
+/** The range of the last `length` bytes. */
 function parseSuffix(length: string, size: number): ByteRange | 'invalid' {
   const isEmpty = Number(length) === 0 || size === 0;
   return isEmpty ? 'invalid' : { start: Math.max(0, size - Number(length)), end: size - 1 };

@@ -1,4 +1,4 @@
-// What the first bytes of a stored image tell of its size. They are read alone: nobody takes apart the whole file here.
+// Reads the size and the kind of a stored image from its headers, without decoding the file.
 import { type FileHandle, open } from 'node:fs/promises';
 import { detectImageFormat, SVG_HEAD_LENGTH } from '@/lib/utils/image/image-format';
 import { MOST_PIXELS_IN_LISTS } from '../image-import/image-gate';
@@ -9,8 +9,8 @@ const JPEG_START = Buffer.from([0xff, 0xd8, 0xff]);
 const MAX_CHUNKS = 128;
 
 /**
- * A still PNG or JPEG that can be shrunk without holding all its pixels. Goes by the content. A moving one would stand
- * still as a thumbnail.
+ * Whether the file is a PNG or JPEG, judged by its content, that can be shrunk without taking much memory. False for
+ * animated PNGs, as their thumbnails would be still.
  */
 export const isPlainPhoto = (filePath: string): Promise<boolean> => lookInto(filePath, isPlain);
 
@@ -25,7 +25,7 @@ async function isPlain(file: FileHandle): Promise<boolean> {
   return !isInterlaced || pixels <= MAX_HELD_PIXELS;
 }
 
-/** Whether lists may show a file itself until it has a small picture. True for what is no image: it takes no memory. */
+/** Whether lists may show the file itself until it has a thumbnail. True for non-images, which take no memory. */
 export const isSmallImage = (filePath: string): Promise<boolean> => lookInto(filePath, isSmall);
 
 async function isSmall(file: FileHandle): Promise<boolean> {
@@ -58,7 +58,7 @@ function countWebpPixels(head: Buffer): number {
   }
 }
 
-/** Pictures that sharpen as they load can't be read in strips: all their pixels would lie in the host's memory at once. */
+/** Limit for progressive and interlaced images: they can't be read in strips, so memory must hold all their pixels. */
 const MAX_HELD_PIXELS = 50_000_000;
 const PLAIN_FRAMES: readonly number[] = [0xc0, 0xc1];
 const PROGRESSIVE_FRAME = 0xc2;
@@ -75,7 +75,7 @@ async function isSmallOrPlainJpeg(file: FileHandle): Promise<boolean> {
   return true;
 }
 
-/** What makes a PNG move is announced before the image data. */
+/** Animated PNGs have an `acTL` chunk before the image data. */
 async function isStillPng(file: FileHandle): Promise<boolean> {
   let position = PNG_SIGNATURE.length;
   for (let chunk = 0; chunk < MAX_CHUNKS; chunk++) {
@@ -97,7 +97,7 @@ async function lookInto(filePath: string, look: (file: FileHandle) => Promise<bo
   }
 }
 
-/** Null when the file ends before. */
+/** Null when the file is too short. */
 async function read(file: FileHandle, position: number, length: number): Promise<Buffer | null> {
   const { bytesRead, buffer } = await file.read(Buffer.alloc(length), 0, length, position);
   return bytesRead === length ? buffer : null;

@@ -1,4 +1,4 @@
-// What pages load from this machine: the pages themselves, the user's images, and the files of neural networks.
+// Serves what pages load from this machine: the pages themselves, the user's images, and the files of neural networks.
 import type { Shell } from '@/desktop/shell/types';
 import { DESKTOP_RENDERER_PROTOCOL } from '../configuration';
 import type { DesktopModelManager } from '../model-manager/model-manager';
@@ -13,7 +13,7 @@ const LOCAL_PROTOCOL = 'glimbra-local';
 
 type ModelFiles = Pick<DesktopModelManager, 'resolveCachedFile'>;
 
-/** Comes before the application is ready. */
+/** Must be called before the application is ready. */
 export function registerLocalProtocolScheme({ schemes }: Pick<Shell, 'schemes'>): void {
   schemes.register([DESKTOP_RENDERER_PROTOCOL, LOCAL_PROTOCOL]);
 }

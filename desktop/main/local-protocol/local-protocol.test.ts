@@ -10,7 +10,7 @@ import { createTestFolder, openTestStore, removeTestStores } from '../testing/te
 import { registerLocalProtocolHandler } from '.';
 
 let store: DesktopStore;
-/** Holds the application's folder. */
+/** The parent of the application's folder. */
 let folder: string;
 let shell: FakeShell;
 const models = new Map<string, string>();
@@ -77,7 +77,7 @@ test.each([
   expect(await getText(url)).toBe(answer);
 });
 
-test('tells what a file is, and how long it may be kept', async () => {
+test('sends the type of a file, and how long it may be cached', async () => {
   plant('app/.desktop-renderer/index.html');
   plant('app/.desktop-renderer/editor/index.txt');
   plant('app/.desktop-renderer/a.MJS');
@@ -97,7 +97,7 @@ test('tells what a file is, and how long it may be kept', async () => {
   expect(await describe('wasm/engine.wasm')).toEqual(['application/wasm', 'private, no-cache']);
 });
 
-test('serves the images of the current owner, for showing only', async () => {
+test('serves images to their owner only, and in a sandbox', async () => {
   const { id, assetUrl } = await store.importMaterialBytes(Buffer.from('GIF89a'), { fileName: 'a.gif' });
   const response = await get(`${assetUrl}?thumb=1`);
   expect(await response.text()).toBe('GIF89a');
@@ -119,13 +119,13 @@ test('serves the images of the current owner, for showing only', async () => {
   expect((await changed).status).toBe(404);
 });
 
-test('serves no file outside the assets, whatever a damaged record says', async () => {
+test('serves no file outside the assets, even if a damaged record names one', async () => {
   const { assetUrl } = await store.importMaterialBytes(Buffer.from('a'), { fileName: 'a.png' });
   store.db.prepare('UPDATE materials SET asset_path = ?').run(store.databasePath);
   expect(await getText(assetUrl)).toBe('404 Not found');
 });
 
-test('shrinks images where the system can, once for all that ask', async () => {
+test('shrinks images with the system’s service, once for all requests', async () => {
   await start('darwin');
   const thumbnail = vi.spyOn(shell.images, 'thumbnail');
   const png = await sharp({ create: { width: 800, height: 400, channels: 3, background: 'red' } })
@@ -140,7 +140,7 @@ test('shrinks images where the system can, once for all that ask', async () => {
   expect(thumbnail).toHaveBeenCalledTimes(1);
   expect((await get(assetUrl)).headers.get('content-type')).toBe('image/png');
 
-  // An image that moves, one that isn't what it is called, and one that the system can't read
+  // An animated image, one with the wrong extension, and one that the system can't read
   const moving = Buffer.concat([png.subarray(0, 33), Buffer.from('\0\0\0\0acTL\0\0\0\0', 'latin1'), png.subarray(33)]);
   for (const bytes of [
     moving,
@@ -156,7 +156,7 @@ test('shrinks images where the system can, once for all that ask', async () => {
   await expect(get(url)).rejects.toThrow('ENOENT');
 });
 
-test('shrinks images itself where the system can’t, for pages that take WebP', async () => {
+test('shrinks images without a system service for pages that request WebP', async () => {
   await start('linux');
   const png = await sharp({ create: { width: 800, height: 400, channels: 4, background: 'transparent' } })
     .png()
@@ -203,7 +203,7 @@ test.each([
   if (status !== 416) expect(head.headers.get('content-length')).toBe(String(text.length));
 });
 
-test('knows only complete names of model files', async () => {
+test('serves model files only under their complete address', async () => {
   plant('model', '');
   models.set('snap/0.1.0/a', join(folder, 'model'));
   expect(await getText('glimbra-local://model/snap/0.1.0/a')).toBe('200 ');
@@ -213,12 +213,12 @@ test('knows only complete names of model files', async () => {
   }
 });
 
-/** As the application does after a page has found that there is no picture yet. */
+/** Tries to draw the image, as the application does when a page has found no thumbnail. */
 async function tryOut({ id }: { readonly id: string }) {
   return new ImageGate(store.pictures, { drawFile: drawTestFile }).lookAt(store.getMaterialAssetPath(id) ?? '');
 }
 
-test('an image that would fill the host’s memory is made small elsewhere', async () => {
+test('an image that would exhaust the host’s memory is not shrunk there', async () => {
   const draw = () =>
     sharp({
       create: { width: 8000, height: 6400, channels: 3, background: 'red' },
@@ -238,7 +238,7 @@ test('an image that would fill the host’s memory is made small elsewhere', asy
   expect([statuses, preview.mock.calls.length]).toEqual([[425, 425, 200], 1]);
 });
 
-test('gives drawings to page code only, and lists their small pictures', async () => {
+test('serves SVGs to page code only, and their thumbnails to lists', async () => {
   const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
   const good = await store.importMaterialBytes(drawing('<rect/>'), { fileName: 'a.svg' });
   const disguised = await store.importMaterialBytes(drawing('<path/>'), { fileName: 'b.png' });
@@ -259,21 +259,21 @@ test('gives drawings to page code only, and lists their small pictures', async (
   expect(await list()).toEqual(['200 a small picture', '200 a small picture', '415 ']);
 });
 
-test('shows large images of any kind small, and usual ones as they are', async () => {
+test('serves large images of any format as thumbnails only, and small ones unchanged', async () => {
   const picture = (side: number) => sharp({ create: { width: side, height: side, channels: 3, background: 'red' } });
   const files = [
     [await picture(64).webp().toBuffer(), 200],
     [await picture(3000).webp().toBuffer(), 425],
     [await picture(3000).webp({ lossless: true }).toBuffer(), 425],
     [await picture(3000).ensureAlpha(0.5).webp().toBuffer(), 425],
-    [await picture(64).gif().toBuffer(), 425], // its head may lie
+    [await picture(64).gif().toBuffer(), 425], // its header may be wrong
   ] as const;
   for (const [bytes, status] of files) {
     const material = await store.importMaterialBytes(bytes, { fileName: 'a' });
     const url = `${material.assetUrl}?thumb=1&form=webp`;
     expect((await get(url)).status).toBe(status);
     if (status === 200) continue;
-    expect(await tryOut(material)).toBe('whole'); // the page engine says that it is small
+    expect(await tryOut(material)).toBe('whole'); // drawing it has shown that it is small
     expect(Buffer.from(await (await get(url)).arrayBuffer()).equals(bytes)).toBe(true);
   }
 });

@@ -1,4 +1,4 @@
-// The user's images, as records name them: `glimbra-local://material/<id>`.
+// Serves the user's images under the addresses that records hold: `glimbra-local://material/<id>`.
 import { readFile } from 'node:fs/promises';
 import type { Bytes } from '@/desktop/shared/data';
 import { detectImageFormat, imageFormatMimeType } from '@/lib/utils/image/image-format';
@@ -8,8 +8,8 @@ import { decodePath, LONG_LIVED_CACHE_CONTROL, notFound } from './responses';
 import type { MaterialThumbnails } from './thumbnails';
 
 /**
- * Pages show it as an image. Opened as a page it would have their origin; an SVG may hold scripts, and name pictures
- * whose servers would then hear who looks at it.
+ * Takes effect when an image is opened as a page. An SVG could otherwise run scripts with the origin of our pages, or
+ * load images from servers that would thereby learn of the user.
  */
 const DOCUMENT_POLICY = "sandbox; default-src 'none'; img-src data:; style-src 'unsafe-inline'";
 
@@ -24,14 +24,14 @@ export async function createMaterialResponse(
   const id = decodePath(url.pathname)?.replace(/^\//, '');
   const path = findAsset(store, id);
   if (path === null) return notFound();
-  // Meanwhile the image may be deleted, or the account change.
+  // The image may be deleted, or the account changed, while the response is prepared.
   const isGone = () => findAsset(store, id) !== path;
   const form = url.searchParams.get('form') === 'webp' ? 'webp' : 'png';
   const thumbnail =
     url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path, form) : 'itself';
   if (isGone()) return notFound();
   if (thumbnail === 'none') return refuse(415);
-  // Pages load only six files at once, so none waits until it has been drawn.
+  // Pages load only six files at once, so the request doesn't wait until the thumbnail has been drawn.
   if (thumbnail === 'later') return refuse(425);
   if (thumbnail !== 'itself') return createImageResponse(thumbnail, `image/${form}`, LONG_LIVED_CACHE_CONTROL);
 
@@ -42,12 +42,12 @@ export async function createMaterialResponse(
   if (!bytes || isGone()) return notFound();
   const type = describeImageType(bytes, path);
   if (!isDrawing(type)) return createImageResponse(bytes, type, LONG_LIVED_CACHE_CONTROL);
-  // No page may hang itself over a drawing: only its code gets one, to have it drawn elsewhere. What code has loaded, the
-  // engine would also give to image elements.
+  // Drawing an SVG could hang the page, so only `fetch` gets it, for code that has it drawn elsewhere. Uncached, as the
+  // browser would otherwise reuse the response for image elements.
   return headers.get('sec-fetch-dest') === 'empty' ? createImageResponse(bytes, type, 'no-store') : notFound();
 }
 
-/** The answer may be another one soon. */
+/** Not cached, as a later request may succeed. */
 const refuse = (status: number): Response => new Response(null, { status, headers: { 'Cache-Control': 'no-store' } });
 
 const createImageResponse = (bytes: Bytes, type: string, cacheControl: string): Response =>
@@ -57,7 +57,7 @@ const createImageResponse = (bytes: Bytes, type: string, cacheControl: string): 
 
 const isDrawing = (mimeType: string): boolean => mimeType.startsWith('image/svg');
 
-/** By its name only when the bytes don't tell. */
+/** Detects the type from the content, or else from the file name. */
 function describeImageType(bytes: Uint8Array, path: string): string {
   const format = detectImageFormat(bytes);
   return format === 'unknown' ? describeFileType(path) : imageFormatMimeType(format);
@@ -67,6 +67,6 @@ function findAsset(store: MaterialStore, id: string | undefined): string | null 
   try {
     return id ? store.getMaterialAssetPath(id) : null;
   } catch {
-    return null; // a damaged record that points elsewhere
+    return null; // a damaged record whose path leads out of the store
   }
 }

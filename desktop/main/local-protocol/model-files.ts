@@ -1,4 +1,4 @@
-// Neural networks are large: pages read them in pieces.
+// Serves the files of neural networks. They are large, so pages may request byte ranges.
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { type ByteRange, parseByteRange } from './byte-range';
@@ -24,7 +24,7 @@ export async function createModelFileResponse(request: Request, filePath: string
   return new Response(body, { status: 206, headers: { ...headers, ...place, ...length } });
 }
 
-/** Reads as fast as the reader does. The file is closed at the end, also when the reader gives up. */
+/** Reads the file only as fast as the stream is consumed, and closes it at the end or on cancellation. */
 export function createWebFileStream(filePath: string, range: ByteRange): ReadableStream<Uint8Array> {
   const file = createReadStream(filePath, range);
   const pieces = file.iterator();

@@ -1,4 +1,4 @@
-// The application's own pages, from the files that the build made.
+// Serves the application's own pages from the build's output.
 import { readFile } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import { describeFileType } from '../native-files/mime-types';
@@ -6,10 +6,10 @@ import { pathInside } from '../native-files/paths';
 import { decodePath, getCacheControl, notFound } from './responses';
 
 const RENDERER_HOST = 'renderer';
-/** Where the build leaves the pages, in the application's folder. */
+/** The build's output folder for pages, inside the application's folder. */
 const PAGES_FOLDER = '.desktop-renderer';
 
-/** `applicationFolder` holds the built pages, or its parent does. */
+/** The built pages are in `applicationFolder` or in its parent. */
 export async function createPageFileResponse(request: Request, applicationFolder: string): Promise<Response> {
   const url = new URL(request.url);
   if (url.hostname !== RENDERER_HOST) return notFound();
@@ -25,7 +25,7 @@ export async function createPageFileResponse(request: Request, applicationFolder
   return notFound();
 }
 
-/** Files that may answer an address, the best first. Null: its path can't be decoded. */
+/** Returns the files that may be served for the address, best match first. Null when its path can't be decoded. */
 export function resolveCandidateAssetPaths(
   applicationFolder: string,
   url: URL,
@@ -46,7 +46,7 @@ export function resolveCandidateAssetPaths(
   return [...candidates];
 }
 
-/** A route is a folder with a page in it, and beside the page its data as text. */
+/** Each route is a folder that holds the page as `index.html` and its data as `index.txt`. */
 function namePageFiles(path: string, isFlightRequest: boolean): string[] {
   if (path === '') return ['index.html'];
   if (path.endsWith('/') || extname(path) === '') return [join(path, isFlightRequest ? 'index.txt' : 'index.html')];

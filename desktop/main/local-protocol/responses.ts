@@ -1,9 +1,9 @@
 import { basename, dirname, extname } from 'node:path';
 
-/** For content whose address changes with it. */
+/** For files whose address changes with their content. */
 export const LONG_LIVED_CACHE_CONTROL = 'private, max-age=31536000, immutable';
 
-/** Pages, and the engines in the folder `wasm`, keep their address from one version to the next. */
+/** Pages, and the engines in the folder `wasm`, keep their address across versions, so they must be revalidated. */
 export const getCacheControl = (filePath: string): string =>
   ['.html', '.txt'].includes(extname(filePath).toLowerCase()) || basename(dirname(filePath)) === 'wasm'
     ? 'private, no-cache'
@@ -11,7 +11,7 @@ export const getCacheControl = (filePath: string): string =>
 
 export const notFound = (): Response => new Response('Not found', { status: 404 });
 
-/** Null: the percent signs of this path make no sense. */
+/** Returns null when the path has invalid percent-encoding. */
 export function decodePath(path: string): string | null {
   try {
     return decodeURIComponent(path);

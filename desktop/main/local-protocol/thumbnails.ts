@@ -1,5 +1,5 @@
-// Small pictures for the lists of the library. Photos are shrunk by the system's own image service where there is one; of all
-// that the page engine had to draw, its picture is kept.
+// Thumbnails for the lists of the library. Photos are shrunk on request; for images that only the browser can draw, the
+// stored result is used.
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { Bytes } from '@/desktop/shared/data';
@@ -16,10 +16,10 @@ const BOUNDS: Size = { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE };
 const MAX_RENDERS = 2;
 const EXTENSIONS = ['.png', '.jpg', '.jpeg'];
 
-/** PNG comes from the system's image service, WebP from our own code: it is ten times smaller, and there on Linux too. */
+/** The system's image service makes PNG. Our own code makes WebP: ten times smaller, and available on Linux, too. */
 export type ThumbnailForm = 'png' | 'webp';
 
-/** 'itself': show the image. 'later': nobody has drawn it yet. 'none': it can't be drawn. */
+/** 'itself': show the original image. 'later': not drawn yet. 'none': it can't be drawn. */
 export type Thumbnail = Bytes | 'itself' | 'later' | 'none';
 
 export class MaterialThumbnails {

@@ -1,7 +1,7 @@
 import { inspect } from 'node:util';
 import { redactSensitiveText } from './redaction';
 
-/** One value of a log call as text, without secrets. */
+/** Formats one value of a log call, with secrets redacted. */
 export function formatLogValue(value: unknown): string {
   if (typeof value === 'string') return redactSensitiveText(value);
   if (value instanceof Error) return redactSensitiveText(value.stack || `${value.name}: ${value.message}`);

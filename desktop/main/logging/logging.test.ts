@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type BuiltModules, buildModules } from '../testing/run-script';
 
-// A process of its own: it is patched, and it dies.
+// Runs in a separate process, as it patches the console and crashes.
 const SCRIPT = `
 import { EventEmitter } from 'node:events';
 import { initDesktopFileLogging, logDesktop, registerDesktopWindowLogging } from './index.js';
@@ -36,7 +36,7 @@ beforeAll(async () => {
 });
 afterAll(() => modules.dispose());
 
-test('logs what the process prints, what goes wrong in it, and what its windows report', async () => {
+test('logs console output, failures of the process, and errors of its windows', async () => {
   const run = await modules.run(SCRIPT, { GLIMBRA_API_BASE_URL: 'nonsense' });
   expect(run.status).toBe(1);
   expect(run.stdout).toBe('not mirrored\n');

@@ -32,7 +32,7 @@ const records = (name?: string) =>
     .split('\n')
     .map((line) => JSON.parse(line));
 
-test('writes one JSON record a line, keys in their order', () => {
+test('writes one JSON record per line, with keys in a fixed order', () => {
   const logger = new RotatingDesktopLogger(join(folder, 'new/logs'), context);
   logger.write('warn', 'main', 'two\nlines', { n: 1 }, 'Bearer abc');
   const line = read('new/logs/glimbra-desktop.log');
@@ -49,7 +49,7 @@ test('writes one JSON record a line, keys in their order', () => {
   expect(line.indexOf('\n')).toBe(line.length - 1);
 });
 
-test('cuts long texts', () => {
+test('truncates long texts', () => {
   const logger = new RotatingDesktopLogger(folder, context);
   logger.write('info', 'main', 'x'.repeat(40_000));
   logger.write('info', 'main', 'x'.repeat(32_000));
@@ -80,7 +80,7 @@ test.each([
   [String(8 * MIB), '10', 8 * MIB, 6],
   [String(5 * MIB), '99', 5 * MIB, 10],
   [undefined, '1', 5 * MIB, 2],
-])('with a size of %s and %s files asked for, keeps files of %i bytes, %i of them', (size, count, maxBytes, files) => {
+])('with a size of %s and %s files configured, keeps files of %i bytes, %i of them', (size, count, maxBytes, files) => {
   vi.stubEnv('GLIMBRA_DESKTOP_LOG_MAX_BYTES', size);
   vi.stubEnv('GLIMBRA_DESKTOP_LOG_MAX_FILES', count);
   for (let index = 1; index <= 12; index++) writeFileSync(join(folder, `glimbra-desktop.${index}.log`), '');
@@ -97,7 +97,7 @@ test.each([
   expect(readdirSync(folder)).toHaveLength(files);
 });
 
-test('rotates the oldest file out, and gives a record of any size a whole file', () => {
+test('deletes the oldest file, and writes an oversized record to a file of its own', () => {
   vi.stubEnv('GLIMBRA_DESKTOP_LOG_MAX_BYTES', '1');
   vi.stubEnv('GLIMBRA_DESKTOP_LOG_MAX_FILES', '3');
   const logger = new RotatingDesktopLogger(folder, context);
@@ -110,7 +110,7 @@ test('rotates the oldest file out, and gives a record of any size a whole file',
   expect(events).toEqual([['b'], ['c'], ['d']]);
 });
 
-test('goes on when someone deletes the folder or the file', () => {
+test('continues after the folder or the file was deleted', () => {
   vi.stubEnv('GLIMBRA_DESKTOP_LOG_MAX_BYTES', '1');
   const logger = new RotatingDesktopLogger(folder, context);
   logger.write('info', 'main', 'first');
@@ -122,7 +122,7 @@ test('goes on when someone deletes the folder or the file', () => {
   expect(records().at(-1).message).toBe('last');
 });
 
-test('a log that can not be written costs records, not the host', () => {
+test('a log that cannot be written loses records, but never throws', () => {
   const report = vi.spyOn(unpatchedConsole, 'error').mockReturnValue();
   const blocked = join(folder, 'file');
   writeFileSync(blocked, '');

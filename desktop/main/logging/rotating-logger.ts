@@ -6,7 +6,7 @@ import { unpatchedConsole } from './unpatched-console';
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error';
 
-/** Says in every record which process and which build wrote it. */
+/** Part of every record: identifies the run and the build. */
 export interface LogContext {
   readonly sessionId: string;
   readonly appVersion: string;
@@ -70,7 +70,7 @@ function cutDetails(details: LogDetails): LogDetails {
   );
 }
 
-/** Writes one JSON record a line. A record that can't be written is reported and lost: logging never throws. */
+/** Writes one JSON record per line. Never throws: a record that can't be written is reported on the console instead. */
 export class RotatingDesktopLogger {
   readonly #logsPath: string;
   readonly #context: LogContext;
@@ -79,7 +79,7 @@ export class RotatingDesktopLogger {
     MIN_LOG_SIZE_BYTES,
     MAX_LOG_SIZE_BYTES,
   );
-  /** The live file and its predecessors. */
+  /** Counts the current file and the rotated ones. */
   readonly #fileCount = clamp(
     Math.floor(MAX_TOTAL_LOG_SIZE_BYTES / this.#maxBytes),
     MIN_LOG_FILES,
@@ -144,7 +144,7 @@ export class RotatingDesktopLogger {
       appendFileSync(this.#file(LOG_FILE_NAME), line);
     } catch (error) {
       if (!isMissing(error)) throw error;
-      // Someone tidied the folder away while the host was running.
+      // The folder was deleted while the host was running.
       mkdirSync(this.#logsPath, { recursive: true });
       appendFileSync(this.#file(LOG_FILE_NAME), line);
     }

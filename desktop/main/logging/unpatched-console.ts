@@ -1,5 +1,5 @@
-// The console as it was before its calls were mirrored into the log. The logger reports its own failures here, or a
-// failed write would cause the next one.
+// The console's original methods, which don't write to the log. The logger reports its own failures here, as a failed
+// write would otherwise cause the next one.
 export const unpatchedConsole = {
   debug: console.debug.bind(console),
   info: console.info.bind(console),

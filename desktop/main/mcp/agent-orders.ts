@@ -1,5 +1,5 @@
-// Paid orders of agents. They don't see the price, and give up when an answer takes them too long, or when the host has
-// ended before it came: then the same call is another try, not another order.
+// Paid orders of agents, who see no price. An agent may time out, or the host may quit, before the response arrives:
+// repeating the same call then retries the order instead of placing another one.
 import { type OpenOrder, PaidOrders } from '@/lib/operations/paid-orders';
 import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
@@ -14,7 +14,7 @@ export function createAgentOrders(remoteApi: DesktopRemoteApiProxy, store: Deskt
   return new PaidOrders(
     {
       read: async (account) => {
-        const orders: readonly OpenOrder[] = JSON.parse(store.readNote(account, NOTE) ?? '[]'); // written below
+        const orders: readonly OpenOrder[] = JSON.parse(store.readNote(account, NOTE) ?? '[]'); // stored by `write`
         return orders.filter(isFresh);
       },
       write: async (account, orders) => {

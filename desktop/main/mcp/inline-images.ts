@@ -1,5 +1,5 @@
-// Agents can't load the service's images: their addresses in an answer give way to the images themselves. What only names
-// an image, such as a material of this device or the editor's state, keeps its address: no agent can read a whole library.
+// Agents can't load the service's images, so the image addresses in a tool's result are replaced with the image data.
+// Materials of this device and the editor's state keep their addresses, as no agent could read a whole library.
 import type { McpToolContent, McpToolResult } from '@/desktop/shared/mcp';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { isRecord } from '@/lib/utils/records';
@@ -13,7 +13,7 @@ export type FetchImage = (url: string) => Promise<ToolBytes>;
 
 interface Inlining {
   readonly fetchImage: FetchImage;
-  /** By address: one that comes again costs nothing. */
+  /** Keyed by address, so that a repeated image is loaded and counted only once. */
   readonly images: Map<string, Promise<object>>;
   budget: number;
 }
@@ -39,7 +39,7 @@ async function inlineInText(item: McpToolContent, inlining: Inlining): Promise<M
   return inlined === data ? item : { ...item, text: JSON.stringify(inlined, null, 2) };
 }
 
-/** Gives back the same value when it shows no image. */
+/** Returns the same value when it contains no image to inline. */
 async function inlineImagesInData(value: unknown, inlining: Inlining): Promise<unknown> {
   if (Array.isArray(value)) {
     const items = await Promise.all(value.map((item) => inlineImagesInData(item, inlining)));
@@ -76,7 +76,7 @@ export function isInlineableImageUrl(value: string): boolean {
   return url !== null && (url.pathname.startsWith('/api/static/image/') || hasImageEnding(value));
 }
 
-/** "imageUrl" becomes "image", unless the record has one already. */
+/** "imageUrl" becomes "image", or "imageData" when the record already has an "image". */
 function getInlineImageFieldName(key: string, input: Readonly<Record<string, unknown>>, output: ReadonlySet<string>) {
   const fixed = new Map([
     ['url', 'image'],

@@ -1,4 +1,4 @@
-// What the host expects of the server through which agents on this machine use the application.
+// The interface of the local MCP server, through which agents on this machine use the application.
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { MaterialChange } from '@/desktop/shared/materials';
 import type { AIQueuedEvent, McpToolResult } from '@/desktop/shared/mcp';
@@ -21,17 +21,17 @@ export interface LocalMcpServerOptions {
   readonly files: NativeFileService;
   readonly remoteApi: DesktopRemoteApiProxy;
   readonly presets: readonly PlatformPreset[];
-  /** Errors of the listening server. */
+  /** Called for errors of the server after it has started. */
   readonly onServerError: (error: unknown) => void;
 }
 
 export interface LocalMcpServer {
-  /** Listens, and answers the endpoint. */
+  /** Starts listening and resolves to the endpoint's URL. */
   start(): Promise<string>;
   isRunning(): boolean;
   /** Drops every open connection. */
   close(): void;
 }
 
-/** It may load the server first: no window waits for it. */
+/** May be asynchronous, to load the server's code on demand. */
 export type CreateLocalMcpServer = (options: LocalMcpServerOptions) => LocalMcpServer | Promise<LocalMcpServer>;

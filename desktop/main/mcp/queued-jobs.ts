@@ -1,4 +1,4 @@
-// What follows when an agent has ordered paid work.
+// Handles the service's response to an agent's paid order, for the agent and for the editor.
 import type { AIQueuedEvent } from '@/desktop/shared/mcp';
 import {
   generationMetadataFromPrompt,
@@ -12,7 +12,7 @@ import type { ToolArguments } from './results';
 
 export const getDesktopTopUpUrl = (): string => `${getRemoteApiBaseUrl()}/editor?topup=1`;
 
-/** Tells an agent how its user gets on when the credits don't suffice. */
+/** Replaces an error about insufficient credits with instructions for buying more. */
 export function withDesktopPaywallGuidance(data: unknown, status: number): unknown {
   if (!isRecord(data) || !isBalanceTooLow(status, data)) return data;
   const { required, current } = data;
@@ -29,14 +29,14 @@ export function withDesktopPaywallGuidance(data: unknown, status: number): unkno
   };
 }
 
-/** The agent's words count; its prompt stands in for a description. */
+/** Uses the metadata that the agent gave, and completes it from the prompt. */
 export const describeGeneration = ({ userDescription, usage, subUsage, styles, prompt }: ToolArguments) =>
   mergeGenerationMetadata(
     normalizeGenerationMetadata({ userDescription, usage, subUsage, styles }),
     generationMetadataFromPrompt(textOrUndefined(prompt)),
   );
 
-/** For the editor, which follows the job. Null when the service has told of none. */
+/** Creates the event by which the editor tracks the job. Null when the response names neither a job nor a balance. */
 export function createAIQueuedEvent(tool: string, data: unknown, body: ToolArguments): AIQueuedEvent | null {
   if (!isRecord(data)) return null;
   const { predictionId, creditsRemaining, creditsReserved } = data;

@@ -37,7 +37,7 @@ const manifest: OnDeviceModelManifest = {
   inference: { depthSize: 1, mattingSize: 1, refinerMaxSize: 1 },
 };
 
-/** What the server does instead of answering with the file, by path. */
+/** What the server does instead of sending the file, by path. */
 const faults = new Map<string, RequestListener>();
 let asked: string[] = [];
 const server = createServer((request, response) => {
@@ -54,7 +54,7 @@ let manager: DesktopModelManager;
 let progress: DesktopModelProgress[];
 let events: string[];
 
-/** As after a start of the host. */
+/** Opens a new manager, as at the start of the host. */
 function openManager(options: Partial<ConstructorParameters<typeof DesktopModelManager>[0]> = {}): DesktopModelManager {
   const { port } = server.address() as AddressInfo;
   const opened = new DesktopModelManager({
@@ -86,7 +86,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
-test('downloads once for all who ask, and then has everything', async () => {
+test('downloads once for concurrent calls, and uses the cache afterwards', async () => {
   expect(await manager.getStatus('tiny')).toMatchObject({ state: 'missing', cachedBytes: 0, error: null });
   const [status, same] = await Promise.all([manager.ensure('tiny'), manager.ensure('tiny')]);
   expect(same).toEqual(status);
@@ -150,7 +150,7 @@ describe('a download', () => {
     ],
     ['has other content', (_, response) => response.end('xx'), 'second 1.onnx checksum mismatch'],
     ['is cut off', (_, response) => response.writeHead(200).write('b', () => response.destroy()), 'terminated'],
-  ])('that %s fails, leaves nothing behind, and is taken up where it ended', async (_, fault, message) => {
+  ])('that %s fails, leaves no partial file, and later continues with the missing files', async (_, fault, message) => {
     plant(join(folder, 'tiny/0.9/old.onnx'), 'old');
     faults.set(SECOND, fault);
     await expect(manager.ensure('tiny')).rejects.toThrow(message);
@@ -166,7 +166,7 @@ describe('a download', () => {
     expect(readdirSync(join(folder, 'tiny'))).toEqual(['1.0']);
   });
 
-  test('can be watched but not removed while it runs; what an ended host left is cleared away', async () => {
+  test('reports its status, prevents a removal, and deletes partial files of an earlier run', async () => {
     plant(join(folder, 'tiny/1.0/first 1.onnx.0.part'), 'a');
     let answer = () => {};
     const isAsked = new Promise<void>((resolve) => {
@@ -185,7 +185,7 @@ describe('a download', () => {
   });
 });
 
-test('a file whose content changed is downloaded again, also when its size is the same', async () => {
+test('a file whose content has changed is downloaded again, even if its size is the same', async () => {
   await manager.ensure('tiny');
   asked = [];
   writeFileSync(pathOf('third'), 'xxx');
@@ -196,7 +196,7 @@ test('a file whose content changed is downloaded again, also when its size is th
   expect(readFileSync(pathOf('third'), 'utf8')).toBe('ccc');
 });
 
-test('nothing is used without a digest', async () => {
+test('a file without a checksum in the manifest is never used', async () => {
   const [first, ...others] = files;
   if (!first) return;
   const careless = openManager({ manifest: { ...manifest, files: [{ ...first, sha256: '' }, ...others] } });

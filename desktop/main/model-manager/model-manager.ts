@@ -1,5 +1,5 @@
-// Keeps the files of the neural networks that run on this device: downloaded when asked for, and never used unless
-// they are exactly what the manifest says.
+// Caches the files of the neural networks that run on this device. They are downloaded on request and verified against
+// the manifest.
 import { createHash, randomUUID } from 'node:crypto';
 import { EventEmitter } from 'node:events';
 import { createReadStream, type Dirent } from 'node:fs';
@@ -29,13 +29,12 @@ interface ModelManagerEvents {
 
 export interface ModelManagerOptions {
   readonly cacheRoot: string;
-  /** Where the files are downloaded from. */
   readonly baseUrl?: string;
   readonly manifest?: OnDeviceModelManifest;
   readonly fetchImplementation?: (url: string) => Promise<Response>;
 }
 
-/** A file that still has all three was not touched since its digest matched. */
+/** A file with an unchanged stamp hasn't been modified since its checksum was verified. */
 interface VerifiedFileStamp {
   readonly size: number;
   readonly mtimeMs: number;
@@ -82,7 +81,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     return { modelId: id, version, state: getState(), totalBytes, cachedBytes, files, error: this.lastError };
   }
 
-  /** Downloads what is missing. Whoever asks meanwhile waits for the same download. */
+  /** Downloads missing files. Concurrent calls share one download. */
   async ensure(modelId: string): Promise<DesktopModelStatus> {
     this.assertKnownModel(modelId);
     const active = this.activeDownloads.get(modelId);
@@ -104,7 +103,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     return this.getStatus(modelId);
   }
 
-  /** The path of a complete file of the current model, else null. */
+  /** Resolves to the path of a file of the current model, or null unless it has been downloaded completely. */
   async resolveCachedFile(modelId: string, version: string, fileName: string): Promise<string | null> {
     if (modelId !== this.manifest.id || version !== this.manifest.version) return null;
     const file = this.manifest.files.find(({ name }) => name === fileName);
@@ -197,7 +196,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     this.verifiedFiles.set(path, await readStamp(path));
   }
 
-  /** Counts, hashes and writes each piece as it comes. */
+  /** Writes the download to a file, and verifies its size and checksum. */
   private async writeDownload(
     file: OnDeviceModelFile,
     body: ReadableStream<Uint8Array>,
@@ -223,7 +222,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     if (hash.digest('hex') !== file.sha256) throw new Error(`${file.name} checksum mismatch`);
   }
 
-  /** Reads the file only when it isn't as it was when its digest matched. */
+  /** Computes the checksum only if the file has changed since it was last verified. */
   private async validateFile(path: string, file: OnDeviceModelFile): Promise<boolean> {
     try {
       if ((await this.getExistingSize(path)) !== file.bytes) return false;
@@ -262,7 +261,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     }
   }
 
-  /** Left by a host that was ended in the middle. */
+  /** Partial files remain when the host is ended during a download. */
   private async removePartialDownloads(): Promise<void> {
     const folder = this.getVersionDirectory();
     for (const entry of await listFolder(folder)) {
@@ -307,10 +306,10 @@ async function readStamp(path: string): Promise<VerifiedFileStamp> {
 const isSameStamp = (a: VerifiedFileStamp, b: VerifiedFileStamp) =>
   a.size === b.size && a.mtimeMs === b.mtimeMs && a.ctimeMs === b.ctimeMs;
 
-/** Tidying up is no reason to fail: a folder that can't be read counts as empty. */
+/** A folder that can't be read counts as empty, as a failed clean-up must not fail the download. */
 const listFolder = (path: string): Promise<Dirent[]> => readdir(path, { withFileTypes: true }).catch(() => []);
 
-/** The system may take a piece in parts. */
+/** A single `write` may write only a part of the bytes. */
 async function writeWhole(output: FileHandle, bytes: Uint8Array, name: string): Promise<void> {
   for (let written = 0; written < bytes.length; ) {
     const { bytesWritten } = await output.write(bytes, written);

@@ -1,7 +1,7 @@
 const HEADER = /^data:([^;,]*)(;base64)?,/;
 const DEFAULT_TYPE = 'application/octet-stream';
 
-/** Takes no parameters besides "base64", a charset for example. */
+/** Throws for data URLs with other parameters than "base64", such as a charset. */
 export function dataUrlToBuffer(dataUrl: string): { readonly buffer: Buffer<ArrayBuffer>; readonly mimeType: string } {
   const header = HEADER.exec(dataUrl);
   if (!header) throw new Error('Invalid data URL');

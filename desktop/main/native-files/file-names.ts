@@ -1,25 +1,25 @@
 import { extname } from 'node:path';
 
 const MAX_LENGTH = 160;
-/** File systems take 255, and the application puts a date in front of some names. */
+/** File systems allow 255. The rest is reserved for the date that is put in front of some names. */
 const MAX_BYTES = 220;
-/** What is longer is no ending of a file name, only text after a dot. */
+/** Longer text after the last dot isn't treated as an extension. */
 const LONGEST_EXTENSION = 16;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are among what Windows takes in no name
 const UNSAFE_CHARACTERS = /[<>:"/\\|?*\u0000-\u001f]/g;
-/** Windows would write to a device, or under another name than asked for. */
+/** Windows would write to a device, or would store the file under a different name. */
 const RESERVED_NAMES = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)|[. ]$/i;
 
 const characters = new Intl.Segmenter();
 
-/** A name that every system takes, for a save dialog or a folder of ours. */
+/** A short name without characters that any system forbids, for a save dialog or one of the application's folders. */
 export function sanitizeSuggestedName(name: string | null | undefined, fallback: string): string {
   const safe = (name || fallback).trim().replace(UNSAFE_CHARACTERS, '-');
   return shorten(safe) || fallback;
 }
 
-/** Cuts between characters, which may be long sequences of codes, and keeps the ending. */
+/** Keeps the extension, and never splits a character that consists of several code points. */
 function shorten(name: string): string {
   const isTooLong = (text: string) => text.length > MAX_LENGTH || Buffer.byteLength(text) > MAX_BYTES;
   if (!isTooLong(name)) return name;
@@ -33,7 +33,7 @@ function shorten(name: string): string {
   return stem + extension;
 }
 
-/** Fails for a relative path that can't be a file's. */
+/** Throws when the system doesn't allow a file with this relative path. */
 export function assertUsablePath(path: string, platform: NodeJS.Platform): void {
   const isReserved = (name: string) => name.search(UNSAFE_CHARACTERS) >= 0 || RESERVED_NAMES.test(name);
   if (path.includes('\0') || (platform === 'win32' && path.split(/[\\/]/).some(isReserved))) {

@@ -2,8 +2,8 @@ import { access } from 'node:fs/promises';
 import { isAbsolute, relative, resolve } from 'node:path';
 
 /**
- * Where a path lies below a folder, with the system's separators; empty for the folder itself. Null: elsewhere. Names
- * that merely begin with two dots count as elsewhere, too.
+ * Returns the path relative to the folder, with the system's separators: empty for the folder itself, null for paths
+ * outside it. Names that merely begin with two dots count as outside, too.
  */
 export function pathInside(folder: string, path: string): string | null {
   const inside = relative(resolve(folder), resolve(folder, path));

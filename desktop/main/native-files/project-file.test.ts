@@ -15,7 +15,7 @@ const data: ProjectFileData = {
 const source = { imageName: 'Kite ✓', data };
 const imageHash = createHash('sha256').update('any bytes').digest('hex');
 
-test('page and host read what the other one wrote', async () => {
+test('pages and the host can read each other’s files', async () => {
   const fromPage = new Uint8Array(await (await saveGlimbraFile(source)).arrayBuffer());
   const fromHost = saveGlimbraFileBuffer(source);
   const expected = {
@@ -28,7 +28,7 @@ test('page and host read what the other one wrote', async () => {
   }
 });
 
-test('the bytes lie where other programs expect them', () => {
+test('the file has the layout that other programs expect', () => {
   const file = saveGlimbraFileBuffer(source);
   expect(file.subarray(0, 8).toString('latin1')).toBe('GLMB\x01\0\0\0');
   const metaEnd = 12 + file.readUInt32LE(8);
@@ -43,18 +43,18 @@ test('the bytes lie where other programs expect them', () => {
     'customSizes',
     'imageDataUrl',
   ]);
-  // A fresh start value each time.
+  // The initialisation vector is different each time.
   expect(saveGlimbraFileBuffer(source).subarray(metaEnd + 4, metaEnd + 16)).not.toEqual(
     file.subarray(metaEnd + 4, metaEnd + 16),
   );
 });
 
-test('a picture of any length and any characters is kept', () => {
+test('an image of any length and with any characters is kept', () => {
   const long = { ...data, imageDataUrl: `data:text/plain,${'"\\\n🚀'.repeat(500_000)}` };
   expect(loadGlimbraFileBuffer(saveGlimbraFileBuffer({ imageName: 'Kite', data: long })).data).toEqual(long);
 });
 
-/** A file of any meta and data texts. */
+/** Creates a file from any texts for its two sections. */
 function assemble(meta: string, text: string, header = 'GLMB\x01\0\0\0'): Buffer {
   const [metaBytes, dataBytes] = [Buffer.from(meta), encryptData(text)];
   const length = (bytes: Buffer) => {
@@ -98,7 +98,7 @@ test.each<[string, Buffer, message: string, hostMessage?: string]>([
   expect(() => loadGlimbraFileBuffer(file)).toThrow(hostMessage);
 });
 
-test('keeps of a foreign record what fits, and fills in the rest', () => {
+test('keeps the valid parts of a foreign record, and fills in defaults', () => {
   const text = JSON.stringify({
     processingOptions: 'none',
     selectedPresets: ['web', 4, null],

@@ -1,4 +1,4 @@
-// Project files on the host, for the tools that work without a page. Pages read and write the same bytes.
+// Reads and writes project files in the host, for tools that work without a page. Pages use the same format.
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
 import {
   createEncryptionKey,
@@ -16,7 +16,7 @@ import { dataUrlToBuffer } from './data-url';
 const EXCESS = { layers: 'more layers', stops: 'a gradient with more colors' };
 
 const ALGORITHM = 'aes-256-gcm';
-// Without it, shortened tags would pass.
+// Without this length, Node would accept truncated authentication tags.
 const OPTIONS = { authTagLength: TAG_SIZE };
 
 export function saveGlimbraFileBuffer({ imageName, data: source }: ProjectFileSource): Buffer {

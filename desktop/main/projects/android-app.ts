@@ -1,15 +1,15 @@
 import type { ProjectFolder } from './folder';
 import { isIgnoredFolder, joinRelative } from './native-apple-search';
 
-/** Where a module keeps the manifest and the resources of an app, the second one in projects for several platforms. */
+/** A module's folders for the manifest and the resources of an app. Multi-platform projects use the second one. */
 const SOURCE_SETS = ['src/main', 'src/androidMain'];
 
 const PHONE_APP = 2;
 const FOR_WATCH_OR_CAR = /android\.hardware\.type\.(watch|automotive)/;
 
 /**
- * The folder of the app's manifest in the Gradle project at `path`: that of the module whose icon a launcher shows, which
- * mostly is "app". The project may be the module itself.
+ * Finds the folder with the app's manifest in the Gradle project at `path`: that of the module whose icon a launcher
+ * shows, usually "app". The project may be the module itself.
  */
 export async function findAndroidApp(folder: ProjectFolder, path = ''): Promise<string | null> {
   const usual = joinRelative(path, 'app/src/main');
@@ -18,7 +18,7 @@ export async function findAndroidApp(folder: ProjectFolder, path = ''): Promise<
   return best && best.rating > 0 ? best.sourceSet : null;
 }
 
-/** The folders of all manifests that give an app for phones its icon. */
+/** Finds the folders of all manifests that set the icon of a phone app. */
 export async function findPhoneApps(folder: ProjectFolder, path: string): Promise<readonly string[]> {
   return (await rateApps(folder, path)).flatMap(({ sourceSet, rating }) => (rating === PHONE_APP ? [sourceSet] : []));
 }
@@ -33,7 +33,7 @@ async function rateApps(folder: ProjectFolder, path: string) {
 
 export const removeComments = (xml: string): string => xml.replace(/<!--.*?(-->|$)/gs, '');
 
-/** What a manifest says of the app's icons, as it stands there. Null for libraries and when there is no manifest. */
+/** Reads the references to the app's icons from a manifest. Null for libraries and when there is no manifest. */
 export function readManifestIcons(manifest: string | null) {
   const text = removeComments(manifest ?? '');
   const tags = text.match(/<(application|activity(-alias)?)\b(?:"[^"]*"|'[^']*'|[^"'<>])*>/g) ?? [];
@@ -43,7 +43,7 @@ export function readManifestIcons(manifest: string | null) {
   return {
     icon: read(app, 'icon'),
     roundIcon: read(app, 'roundIcon'),
-    /** Launchers show the icon of an activity where it has one. */
+    /** The icons of activities, which launchers prefer to the app's icon. */
     ofActivities: tags.flatMap((tag) => (tag === app ? [] : (read(tag, 'icon') ?? []))),
   };
 }

@@ -1,10 +1,10 @@
-// Start screens often show the launcher icon as a bitmap. An adaptive icon is none: where an app had only plain ones, it would
-// crash as soon as it starts.
+// Start screens often show the launcher icon as a bitmap. An adaptive icon isn't a bitmap: an app that had only plain
+// icons before would crash at its start.
 import { removeComments } from './android-app';
 import { readResources } from './android-layers';
 import type { ProjectFolder } from './folder';
 
-/** Whether the icon has to stay plain. */
+/** Whether a drawable shows the icon as a bitmap, so that it must not become adaptive. */
 export async function isShownAsBitmap(project: ProjectFolder, resources: string, icon: string): Promise<boolean> {
   if ((await findAdaptiveIcons(project, resources)).has(icon)) return false;
   const texts = await readResources(project, resources, /^drawable/);

@@ -7,10 +7,10 @@ import type { OwnPlaces } from './own-places';
 const USUAL_ICONS = { icon: '@mipmap/ic_launcher', roundIcon: '@mipmap/ic_launcher_round', ofActivities: [] };
 const LAUNCHER_ICON = /^((?:.*\/)?)res\/mipmap(-[^/]+)\/(ic_launcher(?:_round)?)(\.\w+)$/;
 const LAYER = /^ic_launcher_(background|foreground|monochrome)\./;
-/** An icon can't be one of its own layers. */
+/** Doesn't match the layers of an icon, as an icon can't be its own layer. */
 const RESOURCE = /^@(mipmap|drawable(?!\/ic_launcher_(?:fore|back)ground))\/(\w+)$/;
 
-/** The manifest of an Android app says which resources are its icons. */
+/** Gives the icons the resource names that the manifest of an Android app refers to. */
 export async function followAndroidManifests(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
   const moves = new Map<string, string>();
   const kept: string[] = [];
@@ -27,7 +27,7 @@ export async function followAndroidManifests(project: ProjectFolder, paths: read
     for (const path of paths) {
       const [, place, density, name = '', ending] = LAUNCHER_ICON.exec(path) ?? [];
       if (place !== app) continue;
-      // Where one resource is for both, the plain icon suits every launcher.
+      // If the manifest uses one resource for both icons, the plain one suits every launcher.
       if (name === 'ic_launcher_round' && roundIcon === icon && RESOURCE.test(icon)) {
         kept.push(path);
         continue;
@@ -43,7 +43,7 @@ export async function followAndroidManifests(project: ProjectFolder, paths: read
   return { moves, kept, obstacles, chosenApps };
 }
 
-/** The module of the app, when the project around it has apps in others, too. */
+/** Returns the module of the app, if the project has phone apps in other modules, too. */
 async function findChosenModule(project: ProjectFolder, app: string): Promise<readonly string[]> {
   const module = posix.dirname(posix.dirname(app));
   if (module === '.') return [];
@@ -52,7 +52,7 @@ async function findChosenModule(project: ProjectFolder, app: string): Promise<re
   return apps.length > 1 && apps.includes(app.slice(0, -1)) ? [module] : [];
 }
 
-/** Resources and manifests of further builds of an app, such as the one for testing, that have an icon of their own. */
+/** Finds the resources and manifests of other build variants, such as a test build, that have an icon of their own. */
 async function findVariants(project: ProjectFolder, app: string, icon: string): Promise<readonly string[]> {
   const [, type = '', name = ''] = RESOURCE.exec(icon) ?? [];
   const sources = posix.dirname(app);

@@ -1,4 +1,5 @@
-// An Expo app names its icons in its config. They go where it looks for them; what else it names is the user's to change.
+// An Expo app names its icons in its config. The exported icons are written to these paths; a config that needs changes
+// is reported to the user.
 import { getFileKey, isOutputPath } from '@/lib/generator/preset-support/export-metadata';
 import { isRecord } from '@/lib/utils/records';
 import { joinNamedPath, type ProjectFolder } from './folder';
@@ -6,19 +7,19 @@ import type { OwnPlaces } from './own-places';
 
 const CONFIG = 'app.json';
 const CONFIGS = ['app.config.ts', 'app.config.js', CONFIG];
-/** In an export for several platforms, it has a folder of its own. */
+/** Exports for several platforms have this file in the folder `expo`. */
 const EXAMPLE_CONFIG = /^(expo\/)?app-icon\.config\.example\.json$/;
 
-/** Where the config names each icon of an export. The first of them gets a file that several are to show. */
+/** The config key for each exported icon. If several keys name the same file, the first icon is written there. */
 const ICONS: readonly (readonly [icon: string, keys: readonly string[]])[] = [
   ['assets/images/icon.png', ['icon']],
   ['assets/images/adaptive-icon.png', ['android', 'adaptiveIcon', 'foregroundImage']],
   ['assets/images/adaptive-icon-background.png', ['android', 'adaptiveIcon', 'backgroundImage']],
   ['assets/images/adaptive-icon-monochrome.png', ['android', 'adaptiveIcon', 'monochromeImage']],
 ];
-/** So many of them, a config has to name: only some launchers show the last one. */
+/** The number of these icons that a config must name. The last one is optional, as only some launchers show it. */
 const NEEDED = 3;
-/** An export has no files of their own for them. */
+/** Keys of icons for which an export has no separate files. */
 const FURTHER_ICONS = [
   ['ios', 'icon'],
   ['ios', 'icon', 'light'],
@@ -26,9 +27,9 @@ const FURTHER_ICONS = [
   ['ios', 'icon', 'tinted'],
   ['android', 'icon'],
 ];
-/** The native projects that are made of a config, with copies of its icons. Once there, builds take those. */
+/** Native projects that are generated from the config, with copies of its icons. Builds then use these copies. */
 const GENERATED = ['android', 'ios'];
-/** Wins over the icon of its app. */
+/** Takes precedence over the app's other icons. */
 const LAYERED_ICON = /\.icon["']/;
 
 export async function followExpoConfig(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
@@ -45,7 +46,7 @@ export async function followExpoConfig(project: ProjectFolder, paths: readonly s
   };
 }
 
-/** Never two of them in one place. */
+/** Returns the new path of each icon. All paths are different. */
 function placeIcons(config: unknown, paths: readonly string[]): ReadonlyMap<string, string> {
   const moves = new Map<string, string>();
   const taken = new Set(paths.filter((path) => !ICONS.some(([icon]) => icon === path)).map(getFileKey));
@@ -87,7 +88,7 @@ async function findObstacles(
   return [...(isFollowed ? [] : present.slice(0, 1)), ...(await Promise.all(others)).flat()];
 }
 
-/** A file inside the project. */
+/** Returns the path that the config names under these keys, if it is inside the project. */
 function findFile(config: unknown, keys: readonly string[]): string | undefined {
   const value = keys.reduce<unknown>((parent, key) => (isRecord(parent) ? parent[key] : undefined), config);
   const path = typeof value === 'string' ? joinNamedPath('', value) : '';

@@ -5,17 +5,17 @@ import { isRecord } from '@/lib/utils/records';
 import { type FileLimit, readWholeFile } from '../image-import/image-gate';
 import { Turns } from '../turns';
 
-/** No text that tells of a project's icons is longer, nor is an icon. */
+/** Neither icons nor the files that refer to them are longer. */
 const FILE_LIMIT: FileLimit = { maxBytes: 2 ** 24, refusal: 'too-long' };
-/** Texts name icons near their beginning. A search through many megabytes would hold up the application. */
+/** Files name their icons near the beginning. Searching many megabytes would block the application. */
 const MOST_TEXT = 2 ** 20;
-/** A project can have thousands of files, and all at once would fill the memory. */
+/** A project can have thousands of files, and reading them all at once would exhaust the memory. */
 const READ_AT_ONCE = 8;
 
-/** A folder as its user has it. Whatever can't be read counts as absent. */
+/** Reads a folder of the user. Anything that can't be read counts as absent. */
 export class ProjectFolder {
   readonly path: string;
-  // Several searches walk the same tree.
+  // Cached, as several searches walk the same tree.
   readonly #listings = new Map<string, Promise<readonly Dirent[]>>();
   readonly #reads = new Turns(READ_AT_ONCE);
 
@@ -38,7 +38,7 @@ export class ProjectFolder {
     );
   }
 
-  /** Not a link to one, which may lead anywhere on the disk. */
+  /** False for links to folders, which may lead anywhere on the disk. */
   hasOwnDirectory(relativePath: string): Promise<boolean> {
     return lstat(join(this.path, relativePath)).then(
       (entry) => entry.isDirectory(),
@@ -74,10 +74,10 @@ export class ProjectFolder {
   }
 }
 
-/** No system takes longer ones, and Node works for minutes on one of a megabyte. */
+/** No system allows longer paths, and Node takes minutes to normalise one of a megabyte. */
 const LONGEST_PATH = 4096;
 
-/** Where a path leads that a text names. */
+/** Resolves a path that was read from a file of the project. */
 export const joinNamedPath = (folder: string, path: string): string => posix.join(folder, path.slice(0, LONGEST_PATH));
 
 export async function anyOf(answers: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {

@@ -4,7 +4,7 @@ import { isRecord } from '@/lib/utils/records';
 export type ListedImage = Readonly<Record<string, unknown>>;
 export type AppleSystem = 'mac' | 'watch' | 'phone';
 
-/** None when the list is damaged. */
+/** Empty when the list is damaged. */
 export function readListedImages(contents: string): readonly ListedImage[] {
   try {
     const { images }: { readonly images?: unknown } = JSON.parse(contents);

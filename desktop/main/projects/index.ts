@@ -7,7 +7,10 @@ import { hasProjectPart, isWholeProject } from './detectors';
 import { ProjectFolder } from './folder';
 import { createNativeApplePathRewrites } from './native-apple-layout';
 
-/** Null when the folder holds no project of the selected presets. Never fails. */
+/**
+ * Resolves to null when no exported path has to be adapted: the folder has no project for the selected presets, or one
+ * that the paths fit already. Never rejects.
+ */
 export async function createDesktopExportFilterContext(
   outputDirectory: string,
   selectedPresets: readonly string[],
@@ -21,23 +24,23 @@ export async function createDesktopExportFilterContext(
     const hasPart = await hasProjectPart(folder, project);
     if (!hasPart && !(await isWholeProject(folder, platform, project))) continue;
     const detection = await detectLayout(folder, preset, project, hasPart);
-    // Where a project has a part for the platform, the files mostly lie right as they are.
+    // If the project has a part for the platform, the exported paths usually fit without changes.
     if (!hasPart || Object.keys(detection.pathRewrites).length > 0) detections.push(detection);
   }
   return detections.length > 0 ? { outputDirectory: folder.path, detections } : null;
 }
 
-/** What stands at the top of a project that a tool builds. Icons that were exported before are no sign of one. */
+/** Matches entries in the root folder of a project with a build tool, but no files of earlier exports. */
 const BUILT_PROJECT =
   /^(\.git|package\.json|pubspec\.yaml|Cargo\.toml|go\.mod|pom\.xml|CMakeLists\.txt|Podfile|Info\.plist|.+\.(swift|pro|gradle|gradle\.kts|xcworkspace|uproject|slnx?|(cs|fs|vb|vcx|xcode)proj))$/;
 
-/** Also sites and browser extensions, which can do without a tool. */
+/** Also matches the entries of websites and browser extensions, which don't need a build tool. */
 const ANY_PROJECT = new RegExp(`${BUILT_PROJECT.source}|^(manifest\\.json|index\\.html)$`);
 
-/** As in "src/assets/icon". */
+/** The depth of a folder such as "src/assets/icon" within its project. */
 const DEEPEST_FOLDER = 3;
 
-/** The folder itself, or the nearest around it that looks like a project. */
+/** Returns the folder or its nearest parent that looks like a project. */
 export async function findProjectAround(folder: string, entry = ANY_PROJECT): Promise<string | null> {
   let path = resolve(folder);
   for (let depth = 0; depth <= DEEPEST_FOLDER; depth++) {
@@ -47,7 +50,7 @@ export async function findProjectAround(folder: string, entry = ANY_PROJECT): Pr
   return null;
 }
 
-/** What a tool serves can look like a site of its own, and is a part of what the tool builds. */
+/** Prefers projects with a build tool, as a folder of static files inside one can look like a separate website. */
 export const findWholeProject = async (folder: string): Promise<string | null> =>
   (await findProjectAround(folder, BUILT_PROJECT)) ?? findProjectAround(folder);
 

@@ -1,4 +1,4 @@
-// Tells who exports icons for a project into a folder where no project looks for them.
+// Detects when icons for a project are exported into a folder where no project uses them, to warn the user.
 import { basename, join, resolve } from 'node:path';
 import { getPlatform, type Platform } from '@/lib/generator/presets';
 import { findProjectAround } from '.';
@@ -8,8 +8,8 @@ import { isIgnoredFolder } from './native-apple-search';
 import { isSite } from './site-places';
 
 /**
- * The chosen presets whose user means a project, and has missed it. People also collect icons, in projects, too, but
- * hardly in a folder that is called like one of the platform's, or that has a project for it inside.
+ * Returns the chosen presets whose icons seem to be meant for a project, but miss it. Users also collect icons in other
+ * folders, even inside projects, but rarely in one that has a platform folder's name or contains a project for it.
  */
 export async function findMissedPresets(
   outputDirectory: string,
@@ -39,7 +39,7 @@ async function listFoldersInside(path: string): Promise<readonly ProjectFolder[]
   return folders.map(({ name }) => new ProjectFolder(join(path, name)));
 }
 
-/** Their icons do anywhere, so no folder lacks a project for them. */
+/** Web icons can be used from any folder, so `findPresetsWithoutProject` never returns these presets. */
 const isForSites = (preset: string): boolean => preset === 'web' || preset === 'pwa';
 
 async function isProjectFor(folder: ProjectFolder, preset: string): Promise<boolean> {
@@ -47,7 +47,7 @@ async function isProjectFor(folder: ProjectFolder, preset: string): Promise<bool
   return isForSites(preset) ? isSite(folder) : platform !== undefined && showsIconsOf(folder, platform);
 }
 
-/** NativeScript's folder for those of all platforms. */
+/** NativeScript's folder for the icons of all platforms. */
 const ALL_PLATFORMS = 'App_Resources';
 
 function hasFolderOfName(preset: string, name: string): boolean {
@@ -56,8 +56,8 @@ function hasFolderOfName(preset: string, name: string): boolean {
 }
 
 /**
- * The chosen presets that belong into a project when the folder holds none that shows their icons. An app for several
- * platforms has one for Apple's devices as a part: who also chooses these gets their icons with those of the whole app.
+ * Returns the chosen presets that need a project, if the folder has none that uses their icons. An Apple preset is left
+ * out if a multi-platform app is exported, too, and has a part for that system: the app's own icons cover that part.
  */
 export async function findPresetsWithoutProject(
   outputDirectory: string,

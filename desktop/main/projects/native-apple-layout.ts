@@ -29,7 +29,7 @@ const DEFAULT_ICNS = 'AppIcon.icns';
 const PREFERRED_CATALOGS = ['Assets.xcassets', 'Images.xcassets'];
 
 interface IcnsLocation {
-  /** Empty: the project folder itself. */
+  /** Empty for the project folder itself. */
   readonly folder: string;
   readonly fileName: string;
 }
@@ -43,9 +43,9 @@ interface XcodeSettings {
   readonly projects: readonly string[];
   readonly iconSetName: string;
   readonly infoPlist: string | null;
-  /** Of all its apps, and of others that come with it. */
+  /** The icon files of all apps whose property lists are in the project's folder. */
   readonly bundleIcons: readonly string[];
-  /** Of all documents that any of its apps opens. */
+  /** The icon files for the document types of these apps. */
   readonly documentIcons: readonly string[];
 }
 
@@ -73,7 +73,7 @@ export async function findNativeAppleTargetLayout(
   const names = (await folder.list()).map((entry) => entry.name);
   const projects = names.filter((name) => name.endsWith('.xcodeproj'));
   const settings = await readXcodeSettings(folder);
-  // A target's folder mostly has the project's name; then anything below the project, then its single folders.
+  // In this order: folders with a project's name, usually those of targets; the whole project; its other folders.
   const candidates = new Set([
     ...projects.map((name) => name.slice(0, -'.xcodeproj'.length)).filter((name) => !isForeignFolder(name)),
     '',
@@ -91,7 +91,7 @@ export async function findNativeAppleTargetLayout(
   for (const candidate of folders) {
     icns ??= await findNativeAppleIcnsMatch(folder, candidate, settings, iconSet !== null);
   }
-  // A target's folder can have a catalogue for colours or previews alone, and the app's icon lies elsewhere.
+  // The catalogue in a target's folder may hold only colours or previews, while the app's icon is in another one.
   const isApp =
     iconSet !== null && (await folder.hasDirectory(iconSet)) && !(await isForeignIconSet(folder, iconSet, system));
   if (iconSet !== null && !isApp) {
@@ -102,7 +102,7 @@ export async function findNativeAppleTargetLayout(
   return { iconSet, icns };
 }
 
-/** A project can have several targets: an app for each system, widgets, and a watch's app. */
+/** Skips icon sets for other systems and for extensions such as widgets, as a project can have several targets. */
 export async function findIconSetsOfSystem(folder: ProjectFolder, system: AppleSystem): Promise<readonly string[]> {
   const iconSets: string[] = [];
   for (const catalog of await findCatalogs(folder, '')) {
@@ -113,17 +113,17 @@ export async function findIconSetsOfSystem(folder: ProjectFolder, system: AppleS
   return iconSets;
 }
 
-/** A catalogue can have folders. */
+/** Includes icon sets in subfolders of the catalogue. */
 export async function findIconSets(folder: ProjectFolder, catalog: string): Promise<readonly string[]> {
   const found = await findNativeAppleDirectoryMatches(folder, catalog, '.appiconset');
   return found.map((path) => `${catalog}/${path}`).toSorted();
 }
 
-/** The folder in which the icon set's catalogue lies. */
+/** Returns the folder that contains the icon set's catalogue. */
 export const getTargetFolder = (iconSet: string): string => posix.dirname(iconSet.replace(/\.xcassets\/.*/, ''));
 
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
-  // A target can have its catalogue in a folder for resources.
+  // The catalogue may be in a resource folder of its target, so the parent is checked, too.
   const around = getTargetFolder(iconSet);
   const targets = [around, posix.dirname(around)].map((target) => folder.readText(joinRelative(target, 'Info.plist')));
   if (/<key>NS(Extension|AppClip)<\/key>/.test((await Promise.all(targets)).join())) return true;
@@ -133,7 +133,7 @@ async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: 
 
 async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
   const projects = await readXcodeProjects(folder);
-  // All of them, as what a project calls its own is mostly for Xcode to work out.
+  // All property lists, as the path of the project's own one usually contains variables that only Xcode can resolve.
   const propertyLists = await findNativeAppleFileMatches(folder, '', '.plist');
   const icons = await Promise.all(
     propertyLists.map(async (path) => {
@@ -152,25 +152,25 @@ async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> 
 
 async function readXcodeProjects(folder: ProjectFolder): Promise<readonly string[]> {
   const projects = (await folder.list()).filter(({ name }) => name.endsWith('.xcodeproj'));
-  // Settings stand near the end.
+  // The settings are near the end of the file, so all of it is read.
   const texts = await Promise.all(projects.map(({ name }) => folder.readText(`${name}/project.pbxproj`, Infinity)));
   return texts.filter((text) => text !== null);
 }
 
 const SDKS: Readonly<Record<AppleSystem, RegExp>> = { phone: /\biphoneos\b/, mac: /\bmacosx\b/, watch: /\bwatchos\b/ };
 
-/** Whether the folder has an Xcode project with an app for the system, or one that doesn't say what its apps are for. */
+/** Whether the folder has an Xcode project with an app for the system, or one that doesn't name any system. */
 export async function isXcodeProjectFor(folder: ProjectFolder, system: AppleSystem): Promise<boolean> {
   if (!(await folder.list()).some(({ name }) => isXcodeEntry(name))) return false;
   const projects = await readXcodeProjects(folder);
   const read = (name: string) => projects.flatMap((project) => findXcodeBuildSettings(project, name));
-  // "auto" leaves it to the list of supported platforms.
+  // With "auto", the list of supported platforms applies.
   const sdks = [...read('SDKROOT').filter((sdk) => sdk !== 'auto'), ...read('SUPPORTED_PLATFORMS')];
   const isMacToo = system === 'mac' && read('SUPPORTS_MACCATALYST').includes('YES');
   return isMacToo || sdks.length === 0 || sdks.some((sdk) => sdk === null || SDKS[system].test(sdk));
 }
 
-/** Configurations of one app can have an icon each. Empty when the project doesn't say. */
+/** Each build configuration of an app can use its own icon set. Empty when the project names none. */
 export async function findIconSetNames(folder: ProjectFolder): Promise<readonly string[]> {
   const projects = await readXcodeProjects(folder);
   const names = projects.flatMap((project) => findXcodeBuildSettings(project, ICON_SET_NAME));
@@ -179,12 +179,12 @@ export async function findIconSetNames(folder: ProjectFolder): Promise<readonly 
 
 const OPEN_ICON_SET = new RegExp(String.raw`\b${ICON_SET_NAME}\s*=\s*"[^"\n]*\$[({]`);
 
-/** Whether the name of an icon set is for Xcode to work out, as in an app with several flavours. */
+/** Whether the name of an icon set has variables that only Xcode can resolve, as in an app with several flavours. */
 export async function hasOpenIconSetName(folder: ProjectFolder): Promise<boolean> {
   return (await readXcodeProjects(folder)).some((project) => OPEN_ICON_SET.test(project));
 }
 
-/** Whether any app of the project also runs on tablets, which Xcode counts as the second family. */
+/** Whether any app of the project also runs on tablets, which are device family 2 in Xcode. */
 export async function hasTabletApp(folder: ProjectFolder): Promise<boolean> {
   const projects = await readXcodeProjects(folder);
   const families = projects.flatMap((project) => findXcodeBuildSettings(project, 'TARGETED_DEVICE_FAMILY'));
@@ -224,7 +224,7 @@ async function findNativeAppleAppIconCatalogBasePath(
     const first = (await findIconSets(folder, catalog))[0];
     if (first) return first;
   }
-  // The catalogue has no icon yet: the export makes the set.
+  // The catalogue has no icon set yet, so the export creates one.
   return catalogs[0] ? `${catalogs[0]}/${iconSetName}.appiconset` : null;
 }
 
@@ -246,7 +246,7 @@ async function findNativeAppleIcnsMatch(
   const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`, ...bundleIcons]
     .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
     .find(Boolean);
-  // An app with an icon set hardly has another icon under any name: that one is for a disk image, say.
+  // If the app has an icon set, an ICNS file with any other name is hardly its icon, but that of a disk image, say.
   const match = preferred ?? (hasIconSet ? undefined : matches[0]);
   if (match) {
     const { dir, base } = posix.parse(joinRelative(candidate, match));

@@ -5,12 +5,12 @@ import { isXcodeEntry } from './xcode-project';
 const MAX_SCAN_DEPTH = 6;
 const IGNORED_FOLDERS = new Set(['build', 'dist', 'DerivedData', 'node_modules']);
 
-/** Code of others and finished products. Most are signed: a changed icon would break the signature. */
+/** Third-party code and built products. Most are signed, and a changed icon would break the signature. */
 const FOREIGN_FOLDER = /^(Pods|Carthage|SourcePackages)$|\.(framework|xcframework|app|bundle)$/;
 
 export const isForeignFolder = (name: string): boolean => FOREIGN_FOLDER.test(name);
 
-/** Version control, dependencies and build results: nobody wants icons there. */
+/** Folders of version control, dependencies and build results, where icons are never wanted. */
 export const isIgnoredFolder = (name: string): boolean =>
   name.startsWith('.') || IGNORED_FOLDERS.has(name) || isXcodeEntry(name) || isForeignFolder(name);
 
@@ -21,7 +21,7 @@ export const joinRelative = (...parts: readonly string[]): string =>
 const depthOf = (path: string) => path.split('/').length;
 export const compareByDepth = (a: string, b: string): number => depthOf(a) - depthOf(b);
 
-/** Relative paths of the fitting entries below `start`, nearest first. Links are neither matched nor followed. */
+/** Lists the relative paths of matching entries below `start`, nearest first. Links are never matched or followed. */
 async function findMatches(
   folder: ProjectFolder,
   start: string,

@@ -1,5 +1,5 @@
-// An export for phones alone has no icons in the sizes of tablets, and the store refuses an app that runs on them without
-// any. Where an Xcode icon set or its project serves tablets, the largest icon stands for all: Xcode makes every size of it.
+// An export for phones only has no icons in tablet sizes, and the store rejects tablet apps without them. If an Xcode
+// icon set or its project supports tablets, the largest icon replaces the phone icons: Xcode creates all sizes from it.
 import { basename, dirname, join } from 'node:path';
 import { formatContentsJson } from '@/lib/generator/preset-support/resources';
 import type { PlacedFile } from '../native-files/folder-files';
@@ -30,7 +30,7 @@ export async function keepTabletIcons(exported: readonly PlacedFile[]): Promise<
   return [...files.values()];
 }
 
-/** A fresh project can be for tablets while its icon set has no place for them. */
+/** Checks the project as well, as a new one can support tablets while its icon set has no slots for them. */
 async function servesTablets(iconSet: string, list: string): Promise<boolean> {
   const present = await new ProjectFolder(iconSet).readText(list);
   const around = ['../..', '../../..', '../../../..'].map((path) =>

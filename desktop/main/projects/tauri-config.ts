@@ -3,10 +3,10 @@ import type { OwnPlaces } from './own-places';
 
 const CONFIG = 'src-tauri/tauri.conf.json';
 const ICONS = /"icon"\s*:\s*\[([^[\]]*)\]/;
-/** Projects for phones, with copies of the icons. */
+/** Generated projects for phones, with copies of the icons. */
 const GENERATED = ['src-tauri/gen/android', 'src-tauri/gen/apple'];
 
-/** A Tauri app is built with the icons that its config names, and for phones with others. */
+/** A Tauri app is built with the icons that its config names, and its phone versions with copies of their own. */
 export async function findTauriObstacles(project: ProjectFolder, paths: readonly string[]): Promise<OwnPlaces> {
   const list = ICONS.exec((await project.readText(CONFIG)) ?? '')?.[1] ?? '';
   const named = Array.from(list.matchAll(/"(.*?)"/g), ([, icon = '']) => joinNamedPath('src-tauri', icon));

@@ -2,35 +2,35 @@ import { isAbsolute, win32 } from 'node:path';
 
 export const isXcodeEntry = (name: string): boolean => name.endsWith('.xcodeproj') || name.endsWith('.xcworkspace');
 
-/** A value that we can use as a path or a name; null when Xcode would have to work it out, or when it leads away. */
+/** Returns a value that is usable as a path or a name. Null if it has Xcode variables or leads out of the project. */
 export function normalizeXcodeBuildSettingValue(value: string): string | null {
   const text = value.trim().replace(/^"(.*)"$/s, '$1');
   const isUnusable = text === '' || /\$\(|\.\.|\\/.test(text) || isAbsolute(text) || win32.isAbsolute(text);
   return isUnusable ? null : text;
 }
 
-/** What is assigned in a project file, for all targets and configurations. Null where we can't use it. */
+/** Returns a setting's values in a project file, for all targets and configurations. Unusable values are null. */
 export function findXcodeBuildSettings(project: string, name: string): readonly (string | null)[] {
   const value = String.raw`"(?:[^"\\]|\\.){0,999}"\s*|[^\s"=;][^\r\n"=;]*`;
   const assignments = project.matchAll(new RegExp(String.raw`\b${name}\s*=\s*(${value})?;`, 'g'));
   return Array.from(assignments, ([, value = '']) => normalizeXcodeBuildSettingValue(value));
 }
 
-/** Looks at the first assignment in each project file: the others belong to further targets or configurations. */
+/** Considers only the first value in each project file, as the others belong to further targets or configurations. */
 export function findXcodeBuildSetting(projects: readonly string[], name: string): string | null {
   return (
     projects.map((project) => findXcodeBuildSettings(project, name)[0] ?? null).find((value) => value !== null) ?? null
   );
 }
 
-/** The ICNS file that an Info.plist names, with or without its ending. */
+/** Returns the ICNS file's name for a value from an Info.plist, which may lack the extension. */
 export function normalizeIcnsFileName(value: string): string | null {
   const name = normalizeXcodeBuildSettingValue(value)?.split('/').at(-1);
   if (!name || name === '.') return null;
   return name.toLowerCase().endsWith('.icns') ? name : `${name}.icns`;
 }
 
-/** The ICNS files that an Info.plist has for the documents of an app. */
+/** Returns the ICNS files that an Info.plist names for an app's document types. */
 export function findDocumentIconFiles(infoPlist: string): readonly string[] {
   const icons = infoPlist.matchAll(/<key>\s*(?:CFBundle|UT)TypeIconFile\s*<\/key>\s*<string>([^<]*)<\/string>/g);
   return Array.from(icons, ([, value = '']) => normalizeIcnsFileName(value) ?? []).flat();

@@ -21,7 +21,7 @@ beforeEach(async () => {
   service.signIn({ email: 'pro@glimbra.example' });
   at = await createTestRemoteApi();
   const { store } = at;
-  await store.importMaterialBytes(drawing('shared'), { fileName: 'shared.svg' }); // by a guest
+  await store.importMaterialBytes(drawing('shared'), { fileName: 'shared.svg' }); // as a guest
   await at.signIn();
   for (const name of ['shared', 'secret']) await store.importMaterialBytes(drawing(name), { fileName: `${name}.svg` });
   const snapshot = createTestSnapshot({ currentSourceImageUrl: 'secret-editor' });
@@ -37,7 +37,7 @@ afterEach(async () => {
   removeTestStores();
 });
 
-/** Whether any file of the application still has something of the user's. */
+/** Whether any file of the application still contains data of the user. */
 function hasSecrets(): boolean {
   const folder = at.store.userDataPath;
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
@@ -60,7 +60,7 @@ test.each([
   ['confirmed', () => {}],
   ['done, but its answer is lost', () => service.answerNext({ path, method, status: 0, afterEffect: true })],
   ['done, but a gateway says otherwise', () => service.answerNext({ path, method, status: 504, afterEffect: true })],
-])('a deletion that is %s leaves nothing on the disk but what others have', async (_, prepare) => {
+])('a deletion that is %s leaves only data of other users on the disk', async (_, prepare) => {
   await renewSafetyCopy(at.store.db, at.store.databasePath);
   prepare();
   expect(hasSecrets()).toBe(true);
@@ -68,7 +68,7 @@ test.each([
   await expectAllGone();
 });
 
-test('what can not be asked at once is learned from the next request', async () => {
+test('a deletion whose outcome is unknown is completed by the next request', async () => {
   service.answerNext({ path, method, status: 0, afterEffect: true });
   service.answerNext({ path: '/api/user/preferences', status: 0 });
   await expect(at.remoteApi.request(DELETION)).rejects.toThrow();
@@ -80,7 +80,7 @@ test('what can not be asked at once is learned from the next request', async () 
 test.each([
   ['refused', { status: 200, body: { error: 'Please cancel your plan first.' } }],
   ['lost on its way', { status: 0 }],
-])('a deletion that is %s deletes nothing, nor does a session that ends later', async (_, answer) => {
+])('a deletion that is %s deletes no local data, and neither does a later end of the session', async (_, answer) => {
   service.answerNext({ path, method, ...answer });
   const asked = await at.remoteApi.request(DELETION).catch(() => null);
   expect([asked?.status ?? 0, at.store.getAuthState().mode]).toEqual([answer.status, 'signed-in']);

@@ -1,10 +1,10 @@
-// The user deletes the account. The service's answer may get lost: then the next request tells whether it is gone.
+// Deletes the user's account. If the service's response gets lost, the next request shows whether the account is gone.
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopStore } from '../store/desktop-store';
 import { parseResponseData } from './service-answer';
 
-/** Holds the owner who has asked for it: the host may end before the service has answered. */
+/** Stores the owner whose account is to be deleted, as the host may quit before the service responds. */
 const ASKED_KEY = 'account_deletion_asked';
 
 export const isAccountDeletion = ({ method, url }: RemoteApiRequest): boolean =>
@@ -12,7 +12,7 @@ export const isAccountDeletion = ({ method, url }: RemoteApiRequest): boolean =>
 
 export class AccountDeletion {
   readonly #store: DesktopStore;
-  /** Ends the sign-in. The owner's records are still there. */
+  /** Signs the user out, but keeps the owner's records. */
   readonly #endSignIn: () => void;
   #isUnderWay = false;
 
@@ -30,7 +30,7 @@ export class AccountDeletion {
     this.#isUnderWay = true;
     try {
       const result = await send(request).catch((error: unknown) => ({ status: 0, error }));
-      // An account that is gone is refused here, and ends by that.
+      // If the account is gone, the service refuses this request, and `endRefused` signs the user out.
       const sign = result.status > 0 && result.status < 500 ? null : await send(toQuestion(request)).catch(() => null);
       if (!this.#isAskedBy(owner)) return createConfirmation(request);
       if ('error' in result) {
@@ -45,7 +45,7 @@ export class AccountDeletion {
     }
   }
 
-  /** True when the session is refused because the account was deleted, as its user has asked here. */
+  /** Returns whether the session was refused because the account was deleted, as requested on this device. */
   endRefused(refusal: string): boolean {
     const owner = this.#store.getActiveNamespace();
     if (!/user no longer exists/i.test(refusal) || !this.#isAskedBy(owner)) return false;
@@ -53,12 +53,12 @@ export class AccountDeletion {
     return true;
   }
 
-  /** The service knows the account. */
+  /** Called when the service has accepted the account, so an earlier deletion has failed. */
   noteSignOfLife(): void {
     if (!this.#isUnderWay) this.#forgetQuestion();
   }
 
-  /** First the sign-in: whatever still works for this owner is refused from then on, and leaves nothing new. */
+  /** Signs out first, so that requests in progress for this owner are refused and store nothing new. */
   #end(owner: StorageNamespace): void {
     this.#endSignIn();
     this.#forgetQuestion();
@@ -83,7 +83,7 @@ const toQuestion = (request: RemoteApiRequest): RemoteApiRequest => ({
   body: { kind: 'empty' },
 });
 
-/** What the service has said, or would have. */
+/** Replaces the service's confirmation, which may have got lost. */
 const createConfirmation = ({ url }: RemoteApiRequest): RemoteApiResponse => ({
   ok: true,
   status: 200,

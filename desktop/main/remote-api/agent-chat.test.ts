@@ -1,4 +1,4 @@
-// The agent's streamed answer, from a service that writes a piece whenever the test says so, to the page that reads it.
+// The agent's streamed response, from a fake service whose chunks the tests control to the page that reads them.
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
@@ -13,9 +13,9 @@ const credential = { deviceId: 'dev_1', credential: 'secret', expiresAt: null };
 
 let test: TestRemoteApi;
 let streams: DesktopAgentStreams;
-/** The open answers. */
+/** The service's open responses. */
 let answers: ServerResponse[];
-/** What comes before the next stream. */
+/** The refusals that the service sends before the next stream. */
 let refusals: { readonly status: number; readonly mark?: string }[];
 
 const server = createServer((request, response) => {
@@ -64,7 +64,7 @@ async function read(): Promise<string | undefined> {
 }
 const isClosed = () => vi.waitFor(() => expect(answers.map(({ destroyed }) => destroyed)).toEqual([true]));
 
-it('arrives piece by piece, without cookies, until the service ends it', async () => {
+it('arrives in chunks, without cookies, until the service ends it', async () => {
   const { status, headers } = await open();
   expect([status, headers['content-type'], headers['set-cookie']]).toEqual([200, 'text/event-stream', undefined]);
   expect(await read()).toBe('first');
@@ -75,14 +75,14 @@ it('arrives piece by piece, without cookies, until the service ends it', async (
   expect(await read()).toBeUndefined();
 });
 
-it('fails when the service breaks off', async () => {
+it('fails when the service drops the connection', async () => {
   await open();
   await read();
   answers[0]?.destroy();
   await expect(read()).rejects.toThrow('terminated');
 });
 
-it('ends at the service when the page has had enough', async () => {
+it('is aborted at the service when the page cancels it', async () => {
   await open();
   await streams.cancel(PAGE, 'a');
   await isClosed();
@@ -97,13 +97,13 @@ it.each(['signOut', 'stopAuthMaintenance'] as const)('ends with the sign-in (%s)
   await isClosed();
 });
 
-it('begins after a renewal when the session had run out', async () => {
+it('begins after the renewal of an expired session', async () => {
   refusals.push({ status: 401 });
   expect(await open()).toMatchObject({ status: 200 });
   expect(await read()).toBe('first');
 });
 
-it('begins with a second refusal, too', async () => {
+it('contains the refusal if the service refuses the renewed session, too', async () => {
   refusals.push({ status: 403 }, { status: 403 });
   expect(await open()).toMatchObject({ status: 403 });
   expect(await read()).toBe('{"message":"No."}');
@@ -116,7 +116,7 @@ it('signs a revoked device out', async () => {
 });
 
 it.each([[{ url: '/api/agent/chats' }], [{ method: 'GET' }], [{ expectedNamespace: undefined }]])(
-  'streams nothing else: %j',
+  'is not available for other requests: %j',
   async (change) => {
     await expect(streams.open(PAGE, 'a', { ...CHAT, ...change })).rejects.toThrow(
       'Only account-bound Agent chat requests may stream',

@@ -6,7 +6,7 @@ const REQUEST: RemoteApiRequest = { url: '/api/agent/chat', method: 'POST', head
 const PAGE = 1;
 const OTHER_PAGE = 2;
 
-/** A service that answers each request with the pieces, and then stays silent or ends. */
+/** Starts a service that responds to each request with the chunks, and then ends the response or stalls. */
 function startService(pieces: readonly string[], { ends = true } = {}) {
   const controllers: AbortController[] = [];
   const streams = new DesktopAgentStreams({
@@ -25,7 +25,7 @@ function startService(pieces: readonly string[], { ends = true } = {}) {
   return { streams, controllers };
 }
 
-test('hands the answer on piece by piece', async () => {
+test('passes the response on in chunks', async () => {
   const { streams } = startService(['one', 'two']);
   expect(await streams.open(PAGE, 'a', REQUEST)).toEqual({
     status: 201,
@@ -38,7 +38,7 @@ test('hands the answer on piece by piece', async () => {
   await expect(streams.read(PAGE, 'a')).rejects.toThrow('Agent stream unavailable');
 });
 
-test('takes four streams of a page, each under an id of its own', async () => {
+test('allows four streams per page, each with a unique id', async () => {
   const { streams } = startService([]);
   const refused = new Error('Invalid or excessive Agent stream request');
   for (const id of ['', 'x'.repeat(129)]) await expect(streams.open(PAGE, id, REQUEST)).rejects.toThrow(refused);
@@ -61,7 +61,7 @@ test("keeps a page's streams from other pages", async () => {
   expect(await streams.read(PAGE, 'a')).toMatchObject({ done: false });
 });
 
-test('ends the remote request with its page, also in the middle of a read', async () => {
+test('aborts the remote requests of a closed page, even during a read', async () => {
   const { streams, controllers } = startService([], { ends: false });
   await streams.open(PAGE, 'a', REQUEST);
   await streams.open(PAGE, 'b', REQUEST);
@@ -72,7 +72,7 @@ test('ends the remote request with its page, also in the middle of a read', asyn
   await expect(streams.read(PAGE, 'b')).rejects.toThrow('Agent stream unavailable');
 });
 
-test('forgets a stream that failed to open, and only that one', async () => {
+test('removes a stream that failed to open, but not a newer one with the same id', async () => {
   const answers: ((answer: Response) => void)[] = [];
   const streams = new DesktopAgentStreams({
     streamAgentChat: () => new Promise((resolve) => answers.push(resolve)),

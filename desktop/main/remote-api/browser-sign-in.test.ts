@@ -30,7 +30,7 @@ const bodies = (path: string) => service.requests({ path }).map(({ body }) => bo
 const auth = () => test.store.getStatus(null).auth;
 const canceled = 'Desktop browser sign in was canceled';
 
-it('sends the user to the service, and takes over who signs in there', async () => {
+it('opens the sign-in page of the service, and signs in the user who signs in there', async () => {
   service.signIn({ email: 'pro@glimbra.example' });
   await test.signIn();
   const url = new URL(test.openedUrls[0] ?? '');
@@ -55,7 +55,7 @@ it('sends the user to the service, and takes over who signs in there', async () 
   expect(test.openedUrls).toHaveLength(1);
 });
 
-it('opens the same sign-in again for who has lost its page', async () => {
+it('reopens the page of a sign-in in progress', async () => {
   const [first, second] = [vi.fn(), vi.fn()];
   const { remoteApi, openedUrls } = test;
   await Promise.all([remoteApi.signInWithBrowser({}), remoteApi.signInWithBrowser({ onComplete: first })]);
@@ -69,7 +69,7 @@ it('opens the same sign-in again for who has lost its page', async () => {
   expect([bodies(REGISTER).length, first.mock.calls.length]).toEqual([1, 0]);
 });
 
-it('uses the intent that was made ahead, unless it is about to end', async () => {
+it('uses the prewarmed intent, unless it is about to expire', async () => {
   const { remoteApi } = test;
   await Promise.all([remoteApi.prewarmSignIn(), remoteApi.prewarmSignIn()]);
   await remoteApi.prewarmSignIn();
@@ -83,7 +83,7 @@ it('uses the intent that was made ahead, unless it is about to end', async () =>
   expect(bodies(INTENT)).toHaveLength(3);
 });
 
-it('leaves who signs in long after the start as much time as others', async () => {
+it('replaces an old prewarmed intent, so that the user has enough time to sign in', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await test.remoteApi.prewarmSignIn();
   vi.advanceTimersByTime(5 * 60_000);
@@ -100,11 +100,11 @@ it('works with a clock that is a day off', async () => {
   service.answerNext({ path: INTENT, status: 200, headers, body });
   vi.useFakeTimers({ toFake: ['Date'], now: serviceTime + 24 * 60 * 60_000 });
   service.answerNext({ path: STATUS, status: 200, body: { status: 'completed' } });
-  await expect(test.signIn()).rejects.toThrow('This sign-in request is unknown or has expired.'); // not ours
+  await expect(test.signIn()).rejects.toThrow('This sign-in request is unknown or has expired.'); // from the service
   expect(bodies(REGISTER)).toHaveLength(1);
 });
 
-it('ends at once when the user goes on as a guest, whatever happens in the browser', async () => {
+it('ends at once when the user continues as a guest, whatever happens in the browser', async () => {
   service.delay({ path: REGISTER, ms: 100 });
   service.signIn();
   const ended = expect(test.signIn()).rejects.toThrow(canceled);
@@ -117,7 +117,7 @@ it('ends at once when the user goes on as a guest, whatever happens in the brows
   expect(bodies(CANCEL)[0]).toMatchObject({ reason: 'continue-as-guest' });
 });
 
-it('can be left, and begun again, before the service has answered', async () => {
+it('can be cancelled and restarted before the service has responded', async () => {
   service.delay({ path: INTENT, ms: 60_000 });
   const opening = expect(test.signIn()).rejects.toThrow(canceled);
   await vi.waitFor(() => expect(bodies(INTENT)).toHaveLength(1));
@@ -133,7 +133,7 @@ it('ends when the user cancels in the browser', async () => {
   await expect(test.signIn()).rejects.toThrow(canceled);
 });
 
-it('asks on through lost answers', async () => {
+it('keeps polling when responses get lost', async () => {
   service.answerNext({ path: STATUS, status: 0 });
   service.answerNext({ path: STATUS, status: 502, body: '<html>' });
   service.signIn();
@@ -152,14 +152,14 @@ it.each<[path: string, status: number, message: string, body?: unknown]>([
   [REGISTER, 500, 'Desktop browser sign in failed', '<html>'],
   [REGISTER, 200, 'Desktop sign in response did not include a device credential', { user: { id: 1 } }],
   [REGISTER, 201, 'Desktop sign in response did not include a user', { deviceCredential: credential }],
-])('after %s with %i it says "%s", and nobody is half signed in', async (path, status, message, body) => {
+])('after %s with %i it fails with "%s", and stores no incomplete sign-in', async (path, status, message, body) => {
   service.signIn();
   service.answerNext({ path, status, body, headers: { 'Set-Cookie': 'glimbra_session=half; Path=/' } });
   await expect(test.signIn()).rejects.toHaveProperty('message', message);
   expect(auth()).toMatchObject({ mode: 'unknown', hasRemoteSession: false, hasDeviceCredential: false });
 });
 
-it('reads a user whose id is a number, one level deeper', async () => {
+it('accepts a numeric user id, and a user who is nested one level deeper', async () => {
   service.signIn();
   const body = { deviceCredential: credential, data: { user: { id: 7, name: 'Ada' } } };
   service.answerNext({ path: REGISTER, status: 200, body });

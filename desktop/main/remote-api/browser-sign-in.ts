@@ -1,4 +1,4 @@
-// Signing in happens in the system's browser. The application only asks the service whether it has happened.
+// Users sign in with the system's browser. The application only polls the service for the outcome.
 import { setTimeout as wait } from 'node:timers/promises';
 import { describeError } from '@/lib/utils/describe-error';
 import { shouldCancelDesktopBrowserSignInCompletion } from '../browser-sign-in-state';
@@ -17,12 +17,12 @@ import {
 import type { RemoteTasks } from './remote-tasks';
 import type { SessionUpkeep } from './session-upkeep';
 
-/** How long an intent of unknown end is used. */
+/** How long an intent without an expiry time is used. */
 const FALLBACK_PREWARM_TTL_MS = 540_000;
-/** One that was made ahead is soon dropped: its end would come while its user still looks for the password. */
+/** Prewarmed intents are dropped early, as they could otherwise expire while the user is still signing in. */
 const PREWARM_HOLD_MS = 120_000;
 const POLL_INTERVAL_MS = 1500;
-/** An intent in the making that takes longer has met a service that was out of order; it may be back. */
+/** If prewarming takes longer, the service was probably down, and a new request may succeed. */
 const PREWARM_WAIT_MS = 2000;
 
 export interface BrowserSignInOptions {
@@ -32,11 +32,11 @@ export interface BrowserSignInOptions {
 }
 
 interface ActiveBrowserSignIn {
-  /** Aborted when the user changes their mind in the application. */
+  /** Aborted when the sign-in is cancelled in the application. */
   readonly cancellation: AbortController;
-  /** Of who asked last: the page that asked first may be gone. */
+  /** From the latest request, as the page that made the first one may be closed. */
   options: BrowserSignInOptions;
-  /** Null until the service expects the user. */
+  /** Null until the service has created it. */
   intent: LoginIntent | null;
   /** Settles when the browser is open, or couldn't be opened. */
   opening: Promise<void>;
@@ -60,7 +60,7 @@ export class BrowserSignIn {
     this.#parts = parts;
   }
 
-  /** Resolves once the browser is open; the outcome comes through the callbacks. */
+  /** Resolves once the browser is open; the callbacks report the outcome. */
   async signInWithBrowser(options: BrowserSignInOptions): Promise<void> {
     if (this.hasUsableSignedInState()) return this.#clearPrewarmedLoginIntent();
     const running = this.#activeBrowserSignIn;
@@ -74,7 +74,7 @@ export class BrowserSignIn {
     return signIn.opening;
   }
 
-  /** Has an intent ready before the click. Never fails. */
+  /** Creates an intent before the user asks to sign in, to save time. Never rejects. */
   async prewarmSignIn(): Promise<void> {
     if (this.hasUsableSignedInState()) return this.#clearPrewarmedLoginIntent();
     if (this.#prewarmedLoginIntent && isFresh(this.#prewarmedLoginIntent)) return;
@@ -122,7 +122,7 @@ export class BrowserSignIn {
     } catch (error) {
       this.#forget(signIn);
       this.#parts.tasks.trackRemoteTask(cancelDesktopLoginIntent(intent, 'desktop-sign-in-failed'));
-      // Whatever the service says to it, the user wanted it so.
+      // After a cancellation, the service's own error is irrelevant.
       const reason = signIn.cancellation.signal.aborted ? new SignInCanceled() : error;
       signIn.options.onError?.(reason);
       throw reason;
@@ -167,7 +167,7 @@ export class BrowserSignIn {
       this.#prewarmedLoginIntent = intent;
       this.#prewarmTimer = setTimeout(() => this.#clearPrewarmedLoginIntent(), PREWARM_HOLD_MS).unref();
     } catch (error) {
-      console.warn('Failed to prewarm Desktop sign in:', describeError(error)); // as at each start without a network
+      console.warn('Failed to prewarm Desktop sign in:', describeError(error)); // expected without a network
     }
   }
 
@@ -179,17 +179,17 @@ export class BrowserSignIn {
 }
 
 class SignInCanceled extends Error {
-  override readonly message = 'Desktop browser sign in was canceled'; // pages know it by its last word
+  override readonly message = 'Desktop browser sign in was canceled'; // pages recognise it by its last word
 }
 
-/** Fails when the user cancels. */
+/** Rejects when the sign-in is cancelled. */
 function whenCanceled({ cancellation: { signal } }: ActiveBrowserSignIn): Promise<never> {
   const canceled = new Promise<never>((_, reject) => {
     const fail = () => reject(new SignInCanceled());
     if (signal.aborted) fail();
     else signal.addEventListener('abort', fail, { once: true });
   });
-  canceled.catch(() => {}); // it may come when nobody waits any more
+  canceled.catch(() => {}); // it may reject when nothing awaits it any more
   return canceled;
 }
 

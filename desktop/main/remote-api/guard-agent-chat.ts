@@ -1,12 +1,12 @@
 import { withoutCookies } from './service-answer';
 
 interface AgentChatGuard {
-  /** Throws once the answer no longer belongs to who is signed in. */
+  /** Throws if the account has changed since the request. */
   readonly assertCurrent: () => void;
   readonly onEnd: () => void;
 }
 
-/** Hands the answer on piece by piece, as long as it belongs to who is signed in. Any failure ends the remote request. */
+/** Passes the response on in chunks, as long as the account doesn't change. Any failure aborts the remote request. */
 export function guardAgentChat(
   { status, statusText, headers, body }: Response,
   controller: AbortController,
@@ -37,7 +37,7 @@ export function guardAgentChat(
       },
       cancel: () => controller.abort(),
     },
-    { highWaterMark: 0 }, // nothing is read ahead that a sign-out would leave over
+    { highWaterMark: 0 }, // no read-ahead, as buffered chunks would outlast a sign-out
   );
   return new Response(guarded, init);
 }

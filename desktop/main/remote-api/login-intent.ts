@@ -1,4 +1,4 @@
-// The service's side of a sign-in by the browser: what the host asks before, while and after the user is there.
+// The host's requests to the service before, during and after a sign-in with the browser.
 import { hostname } from 'node:os';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
@@ -6,14 +6,14 @@ import type { RemoteSignIn } from '../store/remote-sign-in';
 import { parseSignIn } from './service-answer';
 import { callService, formatApiError } from './service-call';
 
-/** A sign-in that the service expects. */
+/** A sign-in that the host has announced to the service. */
 export interface LoginIntent {
   readonly intentId: string;
-  /** Proves that a question comes from who began the sign-in. Never leaves for the browser. */
+  /** Proves that a request comes from the host that began the sign-in. Never passed to the browser. */
   readonly nonce: string;
-  /** Goes to the browser's page only. */
+  /** For the page in the browser, and for cancelling the sign-in. */
   readonly browserToken: string;
-  /** By this machine's clock; null when the service names no end. */
+  /** By this machine's clock; null when the service gives no expiry time. */
   readonly expiresAt: number | null;
 }
 
@@ -22,7 +22,7 @@ export type LoginIntentStatus = 'pending' | 'completed' | 'canceled';
 export type SignInCancelReason =
   'continue-as-guest' | 'desktop-sign-out' | 'desktop-auth-revoked' | 'desktop-sign-in-failed';
 
-/** Nobody is sent to the browser with less time than this. */
+/** The browser is never opened with less time left than this. */
 export const PREWARM_INTENT_EXPIRY_SAFETY_MS = 120_000;
 
 export const isFresh = ({ expiresAt }: LoginIntent): boolean =>
@@ -51,7 +51,7 @@ export async function createDesktopLoginIntent(): Promise<LoginIntent> {
   return { intentId, nonce, browserToken, expiresAt: toLocalTime(expiresAt, answer.headers.get('date')) };
 }
 
-/** The two clocks may be hours apart, and an intent only lasts for minutes. */
+/** Corrects the difference between the two clocks: it may be hours, while an intent lasts only minutes. */
 function toLocalTime(expiresAt: unknown, serviceTime: string | null): number | null {
   const end = typeof expiresAt === 'string' ? Date.parse(expiresAt) : Number.NaN;
   if (Number.isNaN(end)) return null;
@@ -59,7 +59,7 @@ function toLocalTime(expiresAt: unknown, serviceTime: string | null): number | n
   return end - (Date.parse(serviceTime ?? '') || now) + now;
 }
 
-/** The page on which the user signs in. What stands behind the # isn't sent to any server. */
+/** Returns the address of the sign-in page. The token is in the fragment, which browsers don't send to servers. */
 export function getBrowserLoginUrl({ intentId, browserToken }: LoginIntent, authMode: 'signin' | 'signup'): string {
   const url = new URL('/desktop', getRemoteApiBaseUrl());
   url.search = new URLSearchParams({ desktopLoginIntent: intentId, authMode }).toString();
@@ -67,7 +67,7 @@ export function getBrowserLoginUrl({ intentId, browserToken }: LoginIntent, auth
   return url.href;
 }
 
-/** Pending also when the service is out of order: it may be back by the next question. */
+/** Also resolves to "pending" when the service is down, as the next request may succeed. */
 export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginIntent): Promise<LoginIntentStatus> {
   const path = '/api/auth/desktop/login-intent-status';
   const answer = await callService(path, { body: { intentId, nonce } }).catch(() => null);
@@ -77,7 +77,7 @@ export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginInte
   return status === 'completed' || status === 'canceled' ? status : 'pending';
 }
 
-/** Makes this installation a device of the user who has signed in. The service does it once for each intent. */
+/** Registers this installation as a device of the user who has signed in. The service allows it once per intent. */
 export async function registerDeviceFromCompletedIntent(
   { intentId, nonce }: LoginIntent,
   deviceFingerprint: string,
@@ -89,7 +89,7 @@ export async function registerDeviceFromCompletedIntent(
   return parseSignIn(answer.data, answer.headers);
 }
 
-/** Never fails: an intent that the service doesn't hear of any more ends by itself. */
+/** Never rejects: an intent that can't be cancelled expires by itself. */
 export async function cancelDesktopLoginIntent(
   { intentId, browserToken }: LoginIntent,
   reason: SignInCancelReason,

@@ -2,7 +2,7 @@ import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remot
 import { sha256Hex } from '@/lib/utils/hash-text';
 import type { DesktopStore } from '../store/desktop-store';
 
-/** The store has to know when an image may have reached the account though no answer came. */
+/** Notes each upload in the store, as the image may have reached the account even if no response arrived. */
 export async function noteUpload(
   store: DesktopStore,
   request: RemoteApiRequest,
@@ -23,7 +23,7 @@ export async function noteUpload(
   }
 }
 
-/** Null for what only a job needs. */
+/** Null for other requests, and for temporary uploads that only a job needs. */
 function findImage({ method, url, body }: RemoteApiRequest): Uint8Array | null {
   if (method !== 'POST' || !/^\/api\/upload(\?|$)/.test(url) || body.kind !== 'formData') return null;
   const file = body.fields.find(({ name }) => name === 'file');

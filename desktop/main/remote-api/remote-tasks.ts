@@ -1,4 +1,4 @@
-/** Work with the service that nobody waits for but the end of the host. */
+/** Background requests to the service. Only the host's exit waits for them. */
 export class RemoteTasks {
   readonly #pendingRemoteTasks = new Set<Promise<void>>();
 
@@ -12,7 +12,7 @@ export class RemoteTasks {
     this.#pendingRemoteTasks.add(tracked);
   }
 
-  /** Never fails, and cancels nothing. */
+  /** Never rejects, and doesn't cancel tasks after the timeout. */
   async waitForPendingRemoteTasks(timeoutMs = 3000): Promise<void> {
     const pending = [...this.#pendingRemoteTasks];
     if (pending.length === 0) return;

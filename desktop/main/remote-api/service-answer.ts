@@ -1,4 +1,4 @@
-// What the host reads out of the remote service's answers.
+// Parses the responses of the remote service.
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { isRecord, textOrNull } from '@/lib/utils/records';
 import type { DesktopDeviceCredential } from '../store/device-identity';
@@ -9,20 +9,20 @@ export type AnswerData = Readonly<Record<string, unknown>>;
 export const DESKTOP_DEVICE_AUTH_REVOKED_HEADER = 'x-glimbra-desktop-auth';
 const DESKTOP_DEVICE_REVOKED_CODE = 'desktop_device_revoked';
 
-/** Longer ones hold no message, and parsing them would hold up the host. */
+/** Longer responses contain no error message, and parsing them would block the host. */
 const MAX_ERROR_BYTES = 1_000_000;
 
-/** Every cookie by itself. */
+/** Returns a separate string for each cookie. */
 export const extractSetCookieHeaders = (headers: Headers): string[] => headers.getSetCookie();
 
-/** An answer without cookies: those stay in the host. */
+/** Removes the cookies, which must not leave the host. */
 export function withoutCookies(headers: Headers): Headers {
   const shown = new Headers(headers);
   shown.delete('set-cookie');
   return shown;
 }
 
-/** What isn't JSON is kept as `raw`. */
+/** Text that isn't JSON is returned as `raw`. */
 export function parseJson(text: string): AnswerData {
   if (!text) return {};
   try {
@@ -44,14 +44,14 @@ export interface AnswerHead {
   readonly headers: Headers | Readonly<Record<string, string>>;
 }
 
-/** True when the service has taken this device's sign-in away. */
+/** Whether the service has revoked this device's sign-in. */
 export function isDesktopDeviceRevokedResponse({ status, headers }: AnswerHead, data: AnswerData): boolean {
   if (status !== 401 && status !== 403) return false;
   const mark = new Headers(headers).get(DESKTOP_DEVICE_AUTH_REVOKED_HEADER);
   return mark === 'revoked' || data.error === DESKTOP_DEVICE_REVOKED_CODE;
 }
 
-/** Who has signed in, and with which credential. Fails when either is missing: half a sign-in is none. */
+/** Reads the user and the device credential from a sign-in response. Throws if either is missing. */
 export function parseSignIn(data: AnswerData, headers: Headers): RemoteSignIn {
   return {
     credential: parseCredential(data.deviceCredential),

@@ -41,7 +41,7 @@ it.each([
   ['/api/x?y=1#z', '/api/x?y=1'],
   ['/api', '/api'],
   ['https://glimbra.example/api/a%20b', '/api/a%20b'],
-])('leads %s to the service', (input, path) => {
+])('resolves %s to the service', (input, path) => {
   expect(resolveRemoteApiUrl(input)).toBe(`https://glimbra.example${path}`);
 });
 
@@ -55,7 +55,7 @@ it.each([
   expect(() => resolveRemoteApiUrl(input)).toThrow(message);
 });
 
-it('adds the session and the device, keeps the cookies of the answer, and shows pages neither', async () => {
+it('adds the session and the device id, stores the cookies of the response, and hides both from pages', async () => {
   const own = {
     Cookie: 'x=1',
     HOST: 'evil',
@@ -79,14 +79,14 @@ it('adds the session and the device, keeps the cookies of the answer, and shows 
   expect(store.getRemoteCookieHeader()).toBe('session=new; a=1; b=2');
 });
 
-it('keeps a guest unknown', async () => {
+it('sends neither cookies nor a device id for guests', async () => {
   const { store, sent } = await send({}, false);
   expect(sent?.headers).not.toHaveProperty('cookie');
   expect(sent?.headers).not.toHaveProperty('x-glimbra-desktop-device-id');
   expect(store.getRemoteCookieHeader()).toBe('session=old; a=1');
 });
 
-it('follows the service nowhere else', async () => {
+it('does not follow redirects', async () => {
   await expect(send({ url: '/api/away' })).rejects.toThrow('fetch failed');
   expect(received.map(({ url }) => url)).toEqual(['/api/away']);
 });
@@ -104,7 +104,7 @@ it.each<[RemoteApiRequest['body'], Record<string, string>, string | undefined]>(
   expect([sent?.body, sent?.headers['content-type']]).toEqual(['abc', type]);
 });
 
-it('sends a form with a boundary of its own', async () => {
+it('sends a form with a new boundary', async () => {
   const file = { kind: 'file', name: 'image', fileName: 'ä.png', mimeType: 'image/png', data: bytes } as const;
   const fields = [{ kind: 'text', name: 'note', value: 'hi' } as const, file];
   const body = { kind: 'formData', fields } as const;

@@ -1,16 +1,16 @@
-// What the host sends to the remote service: addresses, headers and bodies.
+// Creates the addresses, headers and bodies of requests to the remote service.
 import type { Bytes } from '@/desktop/shared/data';
 import type { RemoteApiFormField, RemoteApiRequest, RemoteApiRequestBody } from '@/desktop/shared/remote-api';
 import { getAppVersion, getRemoteApiBaseUrl } from '../configuration';
 
 export const DESKTOP_DEVICE_ID_HEADER = 'X-Glimbra-Desktop-Device-Id';
 
-/** The host writes these itself, whatever a page asks for. */
+/** Set by the host only: values from pages are ignored. */
 const OWN_HEADERS = new Set(['cookie', 'host', 'content-length', 'origin', 'referer']);
 
 export const getDesktopUserAgent = (): string => `GlimbraDesktop/${getAppVersion()}`;
 
-/** The whole address, without a fragment. Only the service's own `/api` may be asked with the user's session. */
+/** Returns the full URL, without a fragment. Throws outside the service's `/api`, as requests carry the session. */
 export function resolveRemoteApiUrl(input: string): string {
   const baseUrl = getRemoteApiBaseUrl();
   const { origin, pathname, search } = /^https?:\/\//.test(input) ? new URL(input) : new URL(input, baseUrl);
@@ -30,7 +30,7 @@ export function normalizeProxyHeaders(headers: RemoteApiRequest['headers']): Hea
   return normalized;
 }
 
-/** For requests that the host makes of its own accord. */
+/** The headers that identify the application in requests to the remote service. */
 export function getDesktopAuthHeaders(contentType?: string): Record<string, string> {
   const { origin } = new URL(getRemoteApiBaseUrl());
   return {
@@ -41,7 +41,7 @@ export function getDesktopAuthHeaders(contentType?: string): Record<string, stri
   };
 }
 
-/** May set or remove the content type among the headers. */
+/** Also sets or removes the content type in `headers`. */
 export function requestBodyToFetchInit(
   body: RemoteApiRequestBody | undefined,
   headers: Headers,

@@ -36,7 +36,7 @@ async function start(options: Parameters<typeof openTestStore>[1] = {}) {
 
 const setCookie = (cookie: string) => store.mergeRemoteSetCookieHeaders([cookie], service.origin);
 const countRefreshes = () => service.requests({ path: REFRESH }).length;
-/** The waits that were planned, the last one last. */
+/** Records all timers with their delays. */
 const watchTimer = () => vi.spyOn(globalThis, 'setTimeout');
 
 it.each<[string, cookie: string | null, credentialLife: number | null, delay: number]>([
@@ -46,14 +46,14 @@ it.each<[string, cookie: string | null, credentialLife: number | null, delay: nu
   ['no end, and a credential for ten days', 'session=1', 10 * DAY, 5000],
   ['no end', 'session=1', null, 360 * MINUTE],
   ['no session', null, 60 * DAY, 5000],
-])('with %s it renews in time', (_, cookie, credentialLife, delay) => {
+])('renews in time with %s', (_, cookie, credentialLife, delay) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   if (cookie) setCookie(cookie);
   store.setDeviceCredential({ ...CREDENTIAL, expiresAt: credentialLife && Date.now() + credentialLife });
   expect(upkeep.getNextAuthRefreshDelayMs()).toBe(delay);
 });
 
-it('renews nothing for guests, and nothing without a credential', async () => {
+it('renews nothing for guests or without a credential', async () => {
   expect(upkeep.getNextAuthRefreshDelayMs()).toBeNull();
   store.setDeviceCredential(CREDENTIAL);
   store.continueAsGuest();
@@ -64,7 +64,7 @@ it('renews nothing for guests, and nothing without a credential', async () => {
   ]);
 });
 
-it('tries again every five minutes while the credential can not be read', async () => {
+it('retries every five minutes while the credential cannot be read', async () => {
   silenceWarnings();
   store.setDeviceCredential(CREDENTIAL);
   const locked = () => {
@@ -75,7 +75,7 @@ it('tries again every five minutes while the credential can not be read', async 
   expect(upkeep.getNextAuthRefreshDelayMs()).toBe(5 * MINUTE);
 });
 
-it('renews the session, and waits a while even when all looks over by a clock that is far ahead', async () => {
+it('renews the session, and waits before the next renewal even if the clock is far ahead', async () => {
   store.setDeviceCredential(CREDENTIAL);
   const deviceCredential = { ...CREDENTIAL, expiresAt: new Date(Date.now() + 60 * DAY).toISOString() };
   const headers = { 'Set-Cookie': 'glimbra_session=1; Max-Age=604800' };
@@ -91,7 +91,7 @@ it('renews the session, and waits a while even when all looks over by a clock th
 it.each([
   ['with', testSecrets],
   ['without', { ...testSecrets, isAvailable: () => false }],
-])('tries again after five minutes when the service is away, %s secure storage', async (_, secrets) => {
+])('retries after five minutes when the service is unavailable, %s secure storage', async (_, secrets) => {
   const warn = silenceWarnings();
   await start({ secrets });
   store.setDeviceCredential(CREDENTIAL);
@@ -106,7 +106,7 @@ it.each([
   expect(store.getAuthState().mode).toBe('signed-in');
 });
 
-it('drops what comes after the sign-in has ended', async () => {
+it('drops a response that arrives after a sign-out', async () => {
   store.setDeviceCredential(CREDENTIAL);
   const renewal = upkeep.restoreSession();
   upkeep.stopAuthMaintenance();
@@ -127,7 +127,7 @@ it.each([
   expect(events.onRevoked.mock.calls).toEqual(ends ? [[message]] : []);
 });
 
-it('stores all of an answer or nothing', async () => {
+it('stores a response completely or not at all', async () => {
   setCookie('glimbra_session=old');
   store.setDeviceCredential(CREDENTIAL);
   vi.spyOn(store, 'setSignedInUser').mockImplementation(() => {

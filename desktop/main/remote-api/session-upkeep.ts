@@ -11,20 +11,20 @@ const HOUR_MS = 60 * MINUTE_MS;
 const DAY_MS = 24 * HOUR_MS;
 const AUTH_REFRESH_SESSION_SAFETY_MS = 30 * MINUTE_MS;
 const AUTH_REFRESH_DEVICE_SAFETY_MS = 14 * DAY_MS;
-/** For cookies that don't say when they end. */
+/** The renewal interval for sessions whose cookies have no expiry time. */
 const AUTH_REFRESH_UNKNOWN_TTL_MS = 6 * HOUR_MS;
 const AUTH_REFRESH_RETRY_MS = 5 * MINUTE_MS;
 const AUTH_REFRESH_MIN_DELAY_MS = 5000;
 const AUTH_REFRESH_MAX_DELAY_MS = DAY_MS;
 
-/** Other refusals may pass. These mean that the credential will never work again. */
+/** Refusals that mean the credential will never work again. Any other refusal may be temporary. */
 const DEFINITIVE_FAILURES = ['desktop device credential is invalid', 'desktop device user no longer exists'];
 
 export interface SessionUpkeepEvents {
-  /** What was begun for the sign-in until now no longer counts. */
+  /** Called when requests of the previous sign-in must be cancelled. */
   readonly onStopped: () => void;
   readonly onStatusChanged: () => void;
-  /** The service no longer takes the credential. */
+  /** Called when the service has rejected the credential for good. */
   readonly onRevoked: (message: string) => void;
 }
 
@@ -42,12 +42,12 @@ export class SessionUpkeep {
     this.#events = events;
   }
 
-  /** Another one after a wait: somebody has signed in or out meanwhile, and the result is to be dropped. */
+  /** Changes with each sign-in and sign-out: callers discard responses to requests from before the change. */
   get authStateVersion(): number {
     return this.#authStateVersion;
   }
 
-  /** Another one at a refusal: the session that was refused has been renewed meanwhile. */
+  /** Counts renewals, so that callers can tell whether the session was renewed since their request was sent. */
   get renewals(): number {
     return this.#renewals;
   }
@@ -65,13 +65,13 @@ export class SessionUpkeep {
     this.#events.onStopped();
   }
 
-  /** Begins a sign-in, and ends whatever was there before. */
+  /** Replaces the previous sign-in. */
   acceptSignIn(signIn: RemoteSignIn): void {
     this.stopAuthMaintenance();
     this.#storeSignIn(signIn);
   }
 
-  /** Null: there is nothing to renew. */
+  /** Returns null when there is no session to renew. */
   getNextAuthRefreshDelayMs(): number | null {
     const store = this.#store;
     if (store.getAuthState().mode !== 'signed-in') return null;
@@ -96,7 +96,7 @@ export class SessionUpkeep {
     }, delay);
   }
 
-  /** True when the session was renewed. Whoever asks while a renewal is under way gets its result. */
+  /** Resolves to true when the session was renewed. Concurrent callers share one request. */
   restoreSession(): Promise<boolean> {
     if (this.#authRefreshPromise) return this.#authRefreshPromise;
     const refresh = this.#restoreSessionInternal().finally(() => {
@@ -112,13 +112,13 @@ export class SessionUpkeep {
       console.warn('Failed to refresh Desktop auth session:', error);
       return false;
     });
-    if (isRestored || version !== this.#authStateVersion) return; // a renewal has planned the next one
+    if (isRestored || version !== this.#authStateVersion) return; // a successful renewal schedules the next one
     this.scheduleAuthRefresh(this.#shouldRetryAuthRefresh() ? AUTH_REFRESH_RETRY_MS : undefined);
   }
 
   #shouldRetryAuthRefresh(): boolean {
     const store = this.#store;
-    // Without a secure storage the credential is no setting, and lasts as long as the host.
+    // Without secure storage the credential is only kept in memory, not in the settings.
     const hasCredential = store.hasDeviceCredentialSetting() || store.getDeviceCredential() !== null;
     return store.getAuthState().mode === 'signed-in' && hasCredential;
   }
@@ -143,7 +143,7 @@ export class SessionUpkeep {
     this.#store.setRemoteSignIn(signIn, getRemoteApiBaseUrl());
     this.#renewals += 1;
     this.#authMaintenanceEnabled = true;
-    // With a clock that is far ahead everything new looks as if it had run out.
+    // The minimum delay prevents constant renewals when a clock far ahead makes new cookies look expired.
     this.scheduleAuthRefresh(Math.max(this.getNextAuthRefreshDelayMs() ?? 0, AUTH_REFRESH_RETRY_MS));
     this.#events.onStatusChanged();
   }

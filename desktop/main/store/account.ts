@@ -1,4 +1,4 @@
-// Who is signed in, and with which remote service. The owner of every record follows from it.
+// Who is signed in, and with which remote service. The sign-in determines the owner of each record.
 import {
   type DesktopAuthState,
   type DesktopUser,
@@ -14,7 +14,7 @@ const MODE_KEY = 'auth_mode';
 const USER_KEY = 'auth_user';
 const BASE_URL_KEY = 'remote_api_base_url';
 
-/** For work that was begun for one owner: an account switch meanwhile must not redirect it. */
+/** Throws when the account was switched during the work, so that no record ends up with another owner. */
 export function assertExpectedNamespace(expected: StorageNamespace | null | undefined, actual: StorageNamespace): void {
   if (expected && expected !== actual) throw new Error('Desktop account changed during sync');
 }

@@ -1,5 +1,5 @@
-// Says beside the images whose they are. Otherwise only the database knows, and an image that it has lost must come back to
-// its owners, and to nobody else.
+// Keeps a list of each image's owners beside the images. When the database has lost its records, the images can still
+// be returned to their owners, and to no other user.
 import { appendFileSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { StorageNamespace } from '@/desktop/shared/status';
@@ -9,7 +9,7 @@ import type { Connection } from './database';
 const getPath = (folder: string) => `${folder}-owners`;
 const toLine = (name: string, owner: string) => `${name} ${owner}\n`;
 
-/** Before an image gets its record. No import fails for it: the next start makes up for what is missing. */
+/** Call this before an image gets its record. A failure doesn't stop the import, as the next start renews the list. */
 export function noteOwner(folder: string, assetPath: string, owner: StorageNamespace): void {
   try {
     appendFileSync(getPath(folder), toLine(basename(assetPath), owner), { mode: 0o600 });
@@ -18,7 +18,7 @@ export function noteOwner(folder: string, assetPath: string, owner: StorageNames
   }
 }
 
-/** By the name of the file. */
+/** Returns the owners by file name. */
 export function readOwners(folder: string): ReadonlyMap<string, ReadonlySet<string>> {
   const owners = new Map<string, Set<string>>();
   if (!existsSync(getPath(folder))) return owners;
@@ -29,7 +29,7 @@ export function readOwners(folder: string): ReadonlyMap<string, ReadonlySet<stri
   return owners;
 }
 
-/** As the database has them: deleted images have none any longer. */
+/** Rewrites the list from the database, which drops deleted images. */
 export function renewOwners(db: Connection, folder: string): void {
   const select = db.prepare<[], [path: string, owner: string]>('SELECT DISTINCT asset_path, namespace FROM materials');
   const lines = Array.from(select.raw().iterate(), ([path, owner]) => toLine(nameOfAsset(path), owner));
@@ -38,6 +38,6 @@ export function renewOwners(db: Connection, folder: string): void {
     writeFileSync(draft, lines.join(''), { mode: 0o600 });
     renameSync(draft, getPath(folder));
   } finally {
-    rmSync(draft, { force: true }); // on a full disk it would take the last room
+    rmSync(draft, { force: true }); // a partial draft would fill up a full disk
   }
 }

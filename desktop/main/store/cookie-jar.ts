@@ -32,7 +32,7 @@ function parseAttribute(attribute: string): Partial<StoredCookie> {
   }
 }
 
-/** A value may hold further equals signs. */
+/** The value may contain further equals signs. */
 function splitPair(text: string): [name: string, value: string] {
   const [name = '', ...rest] = text.split('=');
   return [name, rest.join('=')];
@@ -49,13 +49,13 @@ export class CookieJar {
     this.#sensitive = sensitive;
   }
 
-  /** Expired ones included. */
+  /** Includes expired cookies. */
   list(): StoredCookie[] {
     const stored = parseStored<unknown>(this.#sensitive.get(COOKIES_KEY));
     return Array.isArray(stored) ? stored.flatMap(readCookie) : [];
   }
 
-  /** Takes in the `Set-Cookie` values of an answer. */
+  /** Stores the cookies from a response's `Set-Cookie` headers. */
   merge(headers: readonly string[], defaultDomain: string): void {
     const cookies = new Map(this.#living().map((cookie) => [identify(cookie), cookie]));
     for (const raw of headers.flatMap(splitSetCookieHeader)) {
@@ -67,7 +67,7 @@ export class CookieJar {
     this.#store([...cookies.values()]);
   }
 
-  /** False: no living cookie was given, and the jar is gone. */
+  /** Returns false when every given cookie has expired, which empties the jar. */
   replace(cookies: readonly StoredCookie[]): boolean {
     const living = cookies.filter((cookie) => !isCookieExpired(cookie));
     if (living.length > 0) this.#store(living);
@@ -87,7 +87,7 @@ export class CookieJar {
     );
   }
 
-  /** When the session ends: the first end among its cookies, or among all where none is called a session. */
+  /** The earliest expiry time among the session cookies, or among all cookies when none has "session" in its name. */
   sessionExpiresAt(): number | null {
     const living = this.#living();
     const session = living.filter(({ name }) => name.toLowerCase().includes('session'));

@@ -4,15 +4,15 @@ import Database from 'better-sqlite3';
 
 export type Connection = Database.Database;
 
-/** Opens the file, made when absent, for its owner's eyes only: SQLite gives its journal files the same mode. */
+/** Opens or creates the database, readable by its owner only: SQLite gives its journal files the same mode. */
 export function openDatabase(path: string): Connection {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   if (!existsSync(path)) closeSync(openSync(path, 'a', 0o600));
   const db = new Database(path);
   try {
-    // What was answered as done survives a power cut too. The default leaves the last changes to the next checkpoint.
+    // Committed changes must survive a power cut. By default, the last ones reach the disk only at a checkpoint.
     db.pragma('synchronous = FULL');
-    // Deleted secrets and images don't stay readable in the file.
+    // Deleted secrets and images must not stay readable in the file.
     db.pragma('secure_delete = ON');
     return db;
   } catch (error) {
@@ -21,7 +21,7 @@ export function openDatabase(path: string): Connection {
   }
 }
 
-/** Statements are prepared at their first use, when the tables exist, and then kept. */
+/** Prepares statements at their first use, when the tables exist, and then reuses them. */
 export function prepareOnce<Statements>(prepare: () => Statements): () => Statements {
   let statements: Statements | undefined;
   return () => {
@@ -30,8 +30,8 @@ export function prepareOnce<Statements>(prepare: () => Statements): () => Statem
   };
 }
 
-/** A page asks for what it can show; a list of everything would hold up the host. */
+/** Caps the number of listed records: a list of everything would block the host. */
 export const clampLimit = (limit: number): number => Math.min(500, Math.max(1, Math.floor(limit) || 1));
 
-/** All of the step's writes, or none. It waits for another writer before it reads, not in the middle. */
+/** Runs the step as one transaction. It waits for other writers before its first read, not halfway through. */
 export const atomically = <T>(db: Connection, step: () => T): T => db.transaction(step).immediate();

@@ -1,4 +1,4 @@
-// By what the remote service knows this installation: the credential that it issued, and a lasting fingerprint.
+// Identifies this installation to the remote service: a credential issued by the service, and a permanent fingerprint.
 import { createHash, randomBytes } from 'node:crypto';
 import { isRecord } from '@/lib/utils/records';
 import { getStableMachineId } from './machine-id';
@@ -8,13 +8,13 @@ import { parseStored } from './stored-json';
 
 const CREDENTIAL_KEY = 'desktop_device_credential';
 const FINGERPRINT_KEY = 'desktop_installation_fingerprint';
-/** The same in every release: another text would make every installation a new device. */
+/** Must never change, as every installation would become a new device. */
 const FINGERPRINT_PREFIX = 'glimbra-desktop:';
 
 export interface DesktopDeviceCredential {
   readonly deviceId: string;
   readonly credential: string;
-  /** A date, or a time in seconds or milliseconds. */
+  /** A date string, or a Unix time in seconds or milliseconds. */
   readonly expiresAt: string | number | null;
 }
 
@@ -44,7 +44,7 @@ export class DeviceIdentity {
     this.#sensitive.delete(CREDENTIAL_KEY);
   }
 
-  /** True also while the credential can't be read. */
+  /** Returns true even while the credential can't be decrypted. */
   hasCredentialSetting(): boolean {
     return this.#settings.get(CREDENTIAL_KEY) !== null;
   }
@@ -57,7 +57,7 @@ export class DeviceIdentity {
     return isInSeconds ? time * 1000 : time;
   }
 
-  /** Made once and then kept, even if the machine's id changes. */
+  /** Creates the fingerprint once and keeps it, even if the machine's id changes. */
   ensureFingerprint(): string {
     const stored = this.#settings.get(FINGERPRINT_KEY);
     if (stored) return stored;

@@ -8,7 +8,7 @@ import { evenOnFullDisk, isDiskFull, releaseReserveIfFull, restoreReserve } from
 
 afterEach(removeTestStores);
 
-it('gives its reserve up when the disk is full at the start, and only then', () => {
+it('releases the reserve at the start only if the disk is full', () => {
   const folder = createTestFolder();
   restoreReserve(folder);
   expect(statSync(join(folder, 'reserve')).size).toBe(1024 * 1024);
@@ -19,14 +19,14 @@ it('gives its reserve up when the disk is full at the start, and only then', () 
   expect(readdirSync(folder)).toEqual([]);
 });
 
-it('takes a quota that is used up for a full disk', () => {
+it('treats an exhausted quota as a full disk', () => {
   const errno = -constants.errno.EDQUOT;
   for (const code of ['UNKNOWN', getSystemErrorName(errno)]) {
     expect(isDiskFull(Object.assign(new Error(`${code}, write`), { code, errno }))).toBe(true);
   }
 });
 
-it('tries a step again with the room of the reserve, once', () => {
+it('releases the reserve and retries a failed step once', () => {
   const folder = createTestFolder();
   const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
   const step = vi.fn(() => {

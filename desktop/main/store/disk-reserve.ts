@@ -1,18 +1,18 @@
-// A full disk must not keep the user from making room: a file that only takes up space gives way to what has to be written.
+// Keeps a file that only takes up space, and is deleted when the disk is full, so that the user can still free space.
 import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
 import { constants } from 'node:os';
 import { join } from 'node:path';
 
 const RESERVE_BYTES = 1024 * 1024;
-/** What a start writes at least. */
+/** The minimum that a start writes. */
 const START_BYTES = 256 * 1024;
-/** So much must be free before the reserve is made again. */
+/** The free space required before the reserve is created again. */
 const SPARE_BYTES = 16 * RESERVE_BYTES;
 
-/** Disks in the network may tell of it as late as with a sync. */
+/** Network drives may report a full disk as late as during a sync. */
 const DISK_FULL = /^(ENOSPC|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE))$/;
-/** Node knows no name for it: its `code` is "UNKNOWN" or the number in a sentence, as each function likes. */
+/** Compared by number, as Node has no name for this error: its `code` differs between functions. */
 const QUOTA_USED_UP = -constants.errno.EDQUOT;
 
 const getReservePath = (folder: string) => join(folder, 'reserve');
@@ -21,7 +21,7 @@ export const isDiskFull = (error: unknown): boolean =>
   error instanceof Error &&
   (('code' in error && DISK_FULL.test(String(error.code))) || ('errno' in error && error.errno === QUOTA_USED_UP));
 
-/** False: it has been given up already. */
+/** Returns false when the reserve was already released. */
 function releaseReserve(folder: string): boolean {
   const path = getReservePath(folder);
   if (!existsSync(path)) return false;
@@ -29,7 +29,7 @@ function releaseReserve(folder: string): boolean {
   return true;
 }
 
-/** Before anything else is written at the start. */
+/** Must run before anything else is written at the start. */
 export function releaseReserveIfFull(folder: string): void {
   const probe = join(folder, 'reserve.probe');
   try {
@@ -41,7 +41,7 @@ export function releaseReserveIfFull(folder: string): void {
   }
 }
 
-/** For steps that make room, or that can't wait for it. */
+/** Retries the step after releasing the reserve. For steps that free space, or that must not fail. */
 export function evenOnFullDisk<T>(folder: string, step: () => T): T {
   try {
     return step();
@@ -56,7 +56,7 @@ export function restoreReserve(folder: string): void {
   const { bavail, bsize } = statfsSync(folder);
   if (existsSync(path) || bavail * bsize < SPARE_BYTES) return;
   try {
-    writeFileSync(path, randomBytes(RESERVE_BYTES)); // random, as some disks compress
+    writeFileSync(path, randomBytes(RESERVE_BYTES)); // random, as some file systems compress
   } catch (error) {
     rmSync(path, { force: true });
     throw error;

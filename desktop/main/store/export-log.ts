@@ -4,7 +4,7 @@ import { type Connection, prepareOnce } from './database';
 
 export type ExportLogKind = 'desktop' | 'desktop-directory' | 'mcp';
 
-/** Every file and folder that the host wrote for a user. */
+/** Logs every file and folder that the host exports. */
 export class ExportLog {
   readonly #insert;
 

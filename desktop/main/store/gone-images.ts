@@ -1,8 +1,8 @@
-/** Each is a request of the page. With more it is faster to have the engine forget all that it has loaded. */
+/** Each address costs one request to the page. Above this number, clearing the engine's whole cache is faster. */
 const MOST_ADDRESSES = 60;
 const PAUSE_MS = 1000;
 
-/** Tells of deleted images: of the first ones at once, of those that follow shortly after together. */
+/** Reports deleted images: the first ones at once, those that follow within a second together. */
 export class GoneImages {
   readonly #tell: (addresses: readonly string[] | null) => void;
   #waiting: string[] = [];

@@ -24,7 +24,7 @@ const cloud = (change: Partial<DesktopRemoteHistoryRequest> = {}): DesktopRemote
 });
 
 describe('projects', () => {
-  it('are saved anew without an id, and keep path and creation with one', () => {
+  it('are created without an id, and updated with one', () => {
     setTime(1000);
     const project = store.saveProject({ name: 'Icon', filePath: '/icon.glimbra', snapshot });
     const { processingOptions, selectedPresets, selectedSizes, customSizes } = snapshot;
@@ -59,7 +59,7 @@ describe('projects', () => {
 });
 
 describe('history', () => {
-  it('has one entry for one editor state, with the newer facts', () => {
+  it('has one entry per editor state, with the latest name and preview', () => {
     setTime(1000);
     const first = store.createHistorySnapshot('First', snapshot, 'exp_1', 'data:1');
     setTime(2000);
@@ -69,7 +69,7 @@ describe('history', () => {
     expect(store.listHistory()).toHaveLength(2);
   });
 
-  it('begins with one time, however long the recording takes', () => {
+  it('gives new entries the same creation and update time', () => {
     let time = 1000;
     vi.spyOn(Date, 'now').mockImplementation(() => time++);
     for (const entry of [store.createHistorySnapshot(null, other), store.createRemoteHistory(cloud())]) {
@@ -98,7 +98,7 @@ describe('history', () => {
     expect(store.createHistorySnapshot('Second', snapshot).id).not.toBe(id);
   });
 
-  it('keeps what the cloud must still learn of: names and deletions', () => {
+  it('records renames and deletions for the cloud', () => {
     const { id, updatedAt } = store.createRemoteHistory(cloud({ displayName: 'Old' }));
     expect(store.renameHistorySnapshot(id, 'Mine')).toMatchObject({ displayName: 'Mine', updatedAt });
     expect(store.createRemoteHistory(cloud({ displayName: 'Old' }))).toMatchObject({ id, displayName: 'Mine' });
@@ -112,7 +112,7 @@ describe('history', () => {
 });
 
 describe('an entry of the cloud', () => {
-  it('is added with what the cloud knows', () => {
+  it('is added with its data', () => {
     setTime(9000);
     const entry = store.createRemoteHistory(cloud({ exportId: 'exp_1', createdAt: 1000, displayName: null }));
     expect(entry).toMatchObject({ remoteId: 'cloud_1', exportId: 'exp_1', createdAt: 1000, updatedAt: 9000 });
@@ -129,7 +129,7 @@ describe('an entry of the cloud', () => {
     expect(store.listHistory()).toEqual([entry]);
   });
 
-  it('gives its id to the entry that was uploaded, and keeps its sizes if asked', () => {
+  it('gives its id to the uploaded entry, whose sizes are kept on request', () => {
     const sizes = { selectedSizes: { ios: ['one'] }, customSizes: { ios: [{ name: 'own', width: 5, height: 5 }] } };
     const local = store.createHistorySnapshot(null, createTestSnapshot(sizes));
     const request = cloud({ localHistoryId: local.id, snapshot: other, preserveExportSelections: true });
@@ -165,7 +165,7 @@ it('keeps one editor state for each owner', () => {
   expect(store.getCurrentEditorSnapshot()).toBeNull();
 });
 
-it('gives back all work that was put aside, the newest first, unless its image was deleted before or after', async () => {
+it('returns all work that was set aside, newest first, except work whose image was deleted', async () => {
   const open = async (name: string) => {
     const { id, assetUrl } = await store.importMaterialBytes(Buffer.from(name), { fileName: `${name}.png` });
     store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: assetUrl, currentSourceImageId: id }));
@@ -185,7 +185,7 @@ it('gives back all work that was put aside, the newest first, unless its image w
   expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
-it('lets an earlier version that comes back open the newest work that waits, and keeps the rest', () => {
+it('lets an earlier version open the newest work that was set aside, and keeps the rest', () => {
   const show = (currentSourceImageUrl: string) => createTestSnapshot({ currentSourceImageUrl });
   for (const image of ['/logo', '/draft', '/badge']) {
     store.setCurrentEditorSnapshot(show(image));
@@ -193,12 +193,12 @@ it('lets an earlier version that comes back open the newest work that waits, and
   }
   const known = 'desktop_held_editor_snapshot:guest';
   expect(JSON.parse(store.getSetting(known) ?? '')).toEqual(show('/badge'));
-  store.deleteSetting(known); // as it does then
+  store.deleteSetting(known); // as the earlier version does
   const take = () => store.takeHeldEditorSnapshot();
   expect([take(), take(), take()]).toEqual([show('/draft'), show('/logo'), null]);
 });
 
-it('offers work again that was opened by a page that died of it', () => {
+it('offers work again when the page that opened it crashed', () => {
   const work = createTestSnapshot({ currentSourceImageUrl: '/logo' });
   store.setCurrentEditorSnapshot(work);
   store.holdEditorSnapshot();
@@ -211,7 +211,7 @@ it('offers work again that was opened by a page that died of it', () => {
   expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
-it('puts aside what an account has left unsaved when its user comes, and what is open when they take it back', () => {
+it('sets aside an account’s unsaved work at its sign-in, and the open work when the former is restored', () => {
   const show = (currentSourceImageUrl: string) => createTestSnapshot({ currentSourceImageUrl });
   store.setCurrentEditorSnapshot(show('/earlier'), 'user:a');
   store.noteUnsavedWork(true, 'user:a');
@@ -224,7 +224,7 @@ it('puts aside what an account has left unsaved when its user comes, and what is
   expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
-it('puts an icon aside that came along from a guest, also while its image is only the guest’s', async () => {
+it('sets aside an icon of a guest who has signed in, even while only the guest owns its image', async () => {
   const { id, assetUrl } = await store.importMaterialBytes(Buffer.from('logo'), { fileName: 'logo.png' });
   const work = createTestSnapshot({ currentSourceImageUrl: assetUrl, currentSourceImageId: id });
   signIn();
@@ -238,7 +238,7 @@ it('leaves unsaved work where it is while the disk is full', () => {
   const selectedPresets = ['large'.repeat(20_000)];
   store.setCurrentEditorSnapshot(createTestSnapshot({ currentSourceImageUrl: '/logo', selectedPresets }));
   store.noteUnsavedWork(true);
-  store.db.pragma('max_page_count = 1'); // SQLite takes as many as there are
+  store.db.pragma('max_page_count = 1'); // SQLite uses the current number of pages instead
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   store.holdUnsavedWork();
   expect(warn).toHaveBeenCalledOnce();
@@ -249,7 +249,7 @@ it('leaves unsaved work where it is while the disk is full', () => {
   expect(store.hasHeldEditorSnapshot()).toBe(true);
 });
 
-it('writes nothing when a page notes again what is known', () => {
+it('writes nothing when the note on unsaved work stays the same', () => {
   const changes = store.db.prepare('SELECT total_changes()').pluck();
   store.noteUnsavedWork(true);
   const before = changes.get();
@@ -269,7 +269,7 @@ it('logs every export under its owner', () => {
   ]);
 });
 
-it('lists what is sound when one row is damaged', () => {
+it('skips damaged rows in lists', () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const damage = (table: string, column: string, id: string) =>
     store.db.prepare(`UPDATE ${table} SET ${column} = '{' WHERE id = ?`).run(id);

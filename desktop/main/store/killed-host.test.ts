@@ -19,7 +19,7 @@ const LAUNCH = `
   const { module } = await runnerImport(path, { configFile: false, resolve: { tsconfigPaths: true } });
   await module[work](folder);`;
 
-/** Kills the process a moment after its n-th line, and answers with all that it told. */
+/** Kills the process `delay` milliseconds after it has printed `lineCount` lines, and returns all its lines. */
 async function killDuring(work: keyof typeof killedHost, folder: string, lineCount: number, delay: number) {
   const args = ['--input-type=module', '-e', LAUNCH, `${import.meta.dirname}/../testing/killed-host.ts`, work, folder];
   const child = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
@@ -47,7 +47,7 @@ it.concurrent.each([1, 6])('keeps every image whose import was answered, whole (
 });
 
 it.concurrent.each([0, 4])(
-  'deletes an image with all that belongs to it, or not at all (killed after %i ms)',
+  'deletes an image together with all its records, or not at all (killed after %i ms)',
   async (delay) => {
     const folder = createTestFolder();
     const deleted = await killDuring('deleteImages', folder, 10, delay);

@@ -8,7 +8,7 @@ afterEach(() => vi.unstubAllEnvs());
 
 const ID = '0f1e2d3c-4b5a-6978-8796-a5b4c3d2e1f0';
 
-/** Puts a program in the place of the system's tool, which writes the text only for the right question. */
+/** Replaces the system's tool with a script that prints `answer` only when called with the arguments in `question`. */
 function withTool(name: string, question: string, answer: string, read: () => string | null): string | null {
   const folder = mkdtempSync(join(tmpdir(), 'glimbra-tool-'));
   writeFileSync(join(folder, name), `#!/bin/sh\n[ "$*" = '${question}' ] && printf '%s\\n' '${answer}'\n`, {
@@ -34,7 +34,7 @@ it.each([
   expect(withTool(tool, question, answer, () => readMachineId(platform))).toBe(id);
 });
 
-it.runIf(process.platform === 'linux')('reads the file of the system, else that of its message bus', () => {
+it.runIf(process.platform === 'linux')('reads the id file of the system, or else that of D-Bus', () => {
   const read = (file: string) => {
     try {
       return readFileSync(file, 'utf8').trim();

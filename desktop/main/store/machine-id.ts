@@ -7,7 +7,7 @@ const MACHINE_ID_FILES = ['/etc/machine-id', '/var/lib/dbus/machine-id'];
 
 let known: string | null | undefined;
 
-/** Read once: a machine that can't tell its id isn't asked again. */
+/** Reads the id only once per run, even when that fails. */
 export function getStableMachineId(): string | null {
   if (known === undefined) known = readMachineId(process.platform);
   return known;

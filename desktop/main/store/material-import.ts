@@ -1,4 +1,4 @@
-// The one writer of new materials.
+// Stores images as materials.
 import { createHash } from 'node:crypto';
 import { basename, dirname } from 'node:path';
 import type {
@@ -21,7 +21,7 @@ import type { SyncJobs } from './sync-jobs';
 import type { UploadNotes } from './upload-notes';
 
 export interface MaterialImportOptions {
-  /** Names the extension under which the bytes are kept. */
+  /** Determines the extension of the stored file. */
   readonly sourcePath: string;
   readonly originalName: string;
   readonly mimeType: string;
@@ -60,7 +60,7 @@ export class MaterialImport {
     this.#sql = prepareOnce(() => prepareStatements(db));
   }
 
-  /** The step completes the new record in the same transaction. */
+  /** `complete` may add to the new record in the same transaction. */
   async run(
     bytes: Uint8Array,
     options: MaterialImportOptions,
@@ -74,19 +74,19 @@ export class MaterialImport {
       noteOwner(dirname(assetPath), assetPath, options.namespace);
       const file = { hash, assetPath, size: bytes.byteLength };
       const material = atomically(this.#db, () => complete(this.#save(file, options)));
-      removeDeletedAssets(this.#db, this.#assets); // an image that came again may have had another file
+      removeDeletedAssets(this.#db, this.#assets); // an image that is imported again may have had another file
       return material;
     });
   }
 
-  /** The cloud may have got a picture that was deleted here before the upload was answered. */
+  /** Refuses the cloud's copy of an image that was deleted here before the response to its upload arrived. */
   #assertNotDeleted(hash: string, { remoteId, remoteKind = null, createdAt, namespace }: MaterialImportOptions): void {
     if (!remoteId || !createdAt || !this.#uploads.isOfDeleted(hash, createdAt, namespace)) return;
     this.#jobs.record({ kind: 'material-delete', remoteId, payload: { remoteKind } }, namespace);
     throw new Error('Desktop material was deleted');
   }
 
-  /** The user may have signed out or deleted the image while its file was written. */
+  /** The user may have signed out or deleted the image while its file was being written. */
   #assertStillWanted({ namespace, remoteId }: MaterialImportOptions): void {
     if (namespace !== this.#getActiveNamespace()) throw new Error('Desktop account changed during material import');
     if (remoteId && this.#jobs.has('material-delete', remoteId, namespace)) {
@@ -136,7 +136,7 @@ function prepareStatements(db: Connection) {
     findRemote: db.prepare<[string, string], { id: string }>(
       'SELECT id FROM materials WHERE namespace = ? AND remote_id = ?',
     ),
-    // One that got its record by a repair has no name, and may be of any kind.
+    // Images whose record was restored by a repair have no name, and may be of any kind.
     findAlike: db.prepare<[string, string, string, number], { id: string }>(`
       SELECT id FROM materials
       WHERE namespace = ? AND hash = ? AND (kind = ? OR original_name IS NULL) AND (remote_id IS NULL OR ?)
@@ -152,8 +152,7 @@ function prepareStatements(db: Connection) {
         iif(@remoteId IS NULL, @time, coalesce(@createdAt, @time)), iif(@remoteId IS NULL, NULL, @time)
       )
       RETURNING *`),
-    // What is given replaces what was stored; names and the time of creation stay. Only a repair leaves images without
-    // names.
+    // Given values replace stored ones, except names and the time of creation. Names are only missing after a repair.
     update: db.prepare<ImportValues, MaterialRow>(`
       UPDATE materials SET
         kind = coalesce(@kind, kind), remote_id = coalesce(@remoteId, remote_id),

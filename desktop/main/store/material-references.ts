@@ -4,7 +4,7 @@ import type { History } from './history';
 import type { OwnerRecords } from './owner-records';
 import type { Projects } from './projects';
 
-/** Everything that names a material by its id. */
+/** Updates all records that refer to a material by its id. */
 export class MaterialReferences {
   readonly #db: Connection;
   readonly #places: readonly (History | Projects | OwnerRecords)[];

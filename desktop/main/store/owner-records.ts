@@ -1,4 +1,4 @@
-// Records of which each owner has one, kept among the settings under the owner's key.
+// Records that exist once per owner. They are stored as settings whose keys end with the owner.
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
@@ -12,7 +12,7 @@ import { parseStored } from './stored-json';
 
 const snapshotKey = (namespace: StorageNamespace) => `desktop_current_editor_snapshot:${namespace}`;
 const heldSnapshotKey = (namespace: StorageNamespace) => `desktop_held_editor_snapshot:${namespace}`;
-/** Earlier versions, which may come back after a failed update, know only the newest. Here they leave the others alone. */
+/** Kept apart from the newest one, as earlier versions only know that. They may run again after a failed update. */
 const olderHeldSnapshotsKey = (namespace: StorageNamespace) => `desktop_older_held_editor_snapshots:${namespace}`;
 const syncStateKey = (namespace: StorageNamespace) => `desktop_sync_state:${namespace}`;
 
@@ -33,7 +33,7 @@ export class OwnerRecords {
     this.#settings.set(snapshotKey(namespace), JSON.stringify(snapshot));
   }
 
-  /** Puts the editor's work aside, so that an empty editor may take its place. */
+  /** Sets the editor's work aside, so that an empty editor may replace it. */
   holdEditorSnapshot(namespace: StorageNamespace): void {
     const snapshot = this.editorSnapshot(namespace);
     if (!snapshot || !this.#hasImage(snapshot, namespace)) return;
@@ -44,7 +44,7 @@ export class OwnerRecords {
     return this.#heldSnapshots(namespace).length > 0;
   }
 
-  /** The newest. */
+  /** Removes and returns the work that was set aside last. */
   takeHeldSnapshot(namespace: StorageNamespace): DesktopEditorSnapshot | null {
     const held = this.#heldSnapshots(namespace);
     const snapshot = held.pop() ?? null;
@@ -52,7 +52,7 @@ export class OwnerRecords {
     return snapshot;
   }
 
-  /** False: the editor's work isn't the newest that waits, or has changed since. */
+  /** Returns false when the work that was set aside last differs from the editor's current state. */
   dropHeldCopy(namespace: StorageNamespace): boolean {
     const held = this.#heldSnapshots(namespace);
     const newest = held.pop();
@@ -62,15 +62,15 @@ export class OwnerRecords {
   }
 
   /**
-   * Without it, nobody could go on with the work. It may have been deleted since. That of an icon which came along from a
-   * guest is still the guest's until the page has copied it.
+   * Work can't be continued without its image, which may have been deleted. The image of an icon that a guest has
+   * brought along belongs to the guest until the page has copied it.
    */
   #hasImage({ currentSourceImageUrl: url }: DesktopEditorSnapshot, namespace: StorageNamespace): boolean {
     const id = url && getAddressedMaterialId(url);
     return id ? [namespace, 'guest' as const].some((owner) => this.#materials.get(id, owner)) : Boolean(url);
   }
 
-  /** The newest last. */
+  /** Sorted from oldest to newest. */
   #heldSnapshots(namespace: StorageNamespace): DesktopEditorSnapshot[] {
     const older = parseStored<DesktopEditorSnapshot[]>(this.#settings.get(olderHeldSnapshotsKey(namespace)));
     const newest = parseStored<DesktopEditorSnapshot>(this.#settings.get(heldSnapshotKey(namespace)));

@@ -1,4 +1,3 @@
-// How the store's concerns stand on each other.
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { SecretsHost } from '../storage-helpers';
 import { Account } from './account';

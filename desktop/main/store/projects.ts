@@ -47,7 +47,7 @@ export class Projects {
     return toProject(row);
   }
 
-  /** The last saved come first. */
+  /** Lists the most recently saved projects first. */
   list(limit: number, namespace: StorageNamespace): DesktopProject[] {
     return toRecords(this.#sql().list.all(namespace, clampLimit(limit)), toProject);
   }

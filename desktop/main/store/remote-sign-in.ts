@@ -1,7 +1,7 @@
 import type { DesktopUser } from '@/desktop/shared/status';
 import type { DesktopDeviceCredential } from './device-identity';
 
-/** What the service gives this device when somebody signs in, and at each renewal. */
+/** The service's response to a sign-in, and to each renewal of the session. */
 export interface RemoteSignIn {
   readonly user: DesktopUser;
   readonly credential: DesktopDeviceCredential;

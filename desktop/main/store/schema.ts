@@ -1,10 +1,10 @@
-// The tables of the store. The same steps make a new file and bring an older one up to date. They only ever add: when an
-// update doesn't work, the version before it opens what the new one has changed.
+// The tables of the store. The same steps create a new file and migrate an older one. They never remove tables or
+// columns: after a failed update, the previous version must be able to open the migrated file.
 import type { Connection } from './database';
 
 /**
- * Wide columns stand last: SQLite reads a row from its start, so that sorting and searching by the others
- * never touches preview images or snapshots.
+ * Large columns come last: SQLite reads a row from its start, so that sorting and searching by the other columns never
+ * reads preview images or snapshots.
  */
 const TABLES = `
   CREATE TABLE IF NOT EXISTS settings (
@@ -107,10 +107,10 @@ const ADDED_COLUMNS = [
   ['sync_jobs', 'remote_id', 'TEXT'],
 ] as const;
 
-/** Begins the settings that name files whose record is gone. */
+/** The prefix of settings that name the files of deleted records. */
 export const DELETED_ASSET = 'deleted-asset:';
 
-/** Whoever deletes a record means its file, too. One that has lost its record otherwise is kept. */
+/** Notes the files of deleted records for removal. Files that have lost their record in another way are kept. */
 const DELETION_NOTES = `
   CREATE TRIGGER IF NOT EXISTS materials_deleted AFTER DELETE ON materials BEGIN
     INSERT OR IGNORE INTO settings (key, value, updated_at) VALUES ('${DELETED_ASSET}' || OLD.asset_path, '', 0);
@@ -121,7 +121,7 @@ const DELETION_NOTES = `
   END;
 `;
 
-/** An old index let each owner have an image once only, whatever its kind. */
+/** Drops an old index that allowed each owner only one record per image, whatever its kind. */
 const INDEXES_AND_LINKS = `
   DROP INDEX IF EXISTS materials_namespace_hash_idx;
   CREATE INDEX IF NOT EXISTS materials_namespace_hash_lookup_idx ON materials (namespace, hash);
@@ -145,7 +145,7 @@ const INDEXES_AND_LINKS = `
     ON sync_jobs (namespace, kind, remote_id) WHERE remote_id IS NOT NULL;
 `;
 
-/** Cloud copies were once links to a local material. Each becomes a material of its own that shares the file. */
+/** In old files, cloud copies are links to a local material. Each becomes a separate material that shares the file. */
 const LINK_MIGRATION = `
   INSERT INTO materials (
     id, namespace, kind, remote_id, remote_kind, remote_url, sync_status, display_name, original_name, mime_type,
@@ -167,7 +167,7 @@ const LINK_MIGRATION = `
     AND copy.id <> material_remote_refs.material_id;
 `;
 
-/** May run any number of times. A process killed halfway leaves the file as it was. */
+/** Can run any number of times. If the process is killed halfway, the file stays unchanged. */
 export function initializeDesktopSchema(db: Connection): void {
   db.pragma('journal_mode = WAL');
   db.pragma('foreign_keys = ON');
@@ -180,7 +180,7 @@ export function initializeDesktopSchema(db: Connection): void {
   }).immediate();
 }
 
-/** Its texts are fixed ones of this module: they become part of the statement. */
+/** The arguments must be constants, as they become part of the SQL statement. */
 export function addColumnIfMissing(db: Connection, table: string, column: string, definition: string): void {
   const found = db.prepare<[string, string]>('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').get(table, column);
   if (!found) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`);

@@ -1,4 +1,5 @@
-// Settings that hold secrets, encrypted by the system's secure storage.
+// Settings that hold secrets, encrypted by the system's secure storage. Without one, they are kept only in memory.
+// Development runs store them unencrypted.
 import { getSensitiveStorageDisplayName, getSensitiveStorageKind, now, type SecretsHost } from '../storage-helpers';
 import type { Settings } from './settings';
 
@@ -13,7 +14,7 @@ const labelOf = (key: string) => LABELS.get(key) ?? 'Desktop secure setting';
 const encodeText = (text: string) => Buffer.from(text, 'utf8').toString('base64');
 const decodeText = (encoded: string) => Buffer.from(encoded, 'base64').toString('utf8');
 
-/** The text to store, or null where it could only be stored in the clear. */
+/** Returns the text to store, or null when it could only be stored unencrypted. */
 export function serializeSensitive(text: string, host: SecretsHost): string | null {
   switch (getSensitiveStorageKind(host)) {
     case 'development':
@@ -26,7 +27,7 @@ export function serializeSensitive(text: string, host: SecretsHost): string | nu
   }
 }
 
-/** Null for a text of the other kind of run, and for one whose key is gone. Throws while the secure storage refuses. */
+/** Returns null when this kind of run can't read the text, or its key is lost. Throws while the storage is locked. */
 export function deserializeSensitive(stored: string | null, host: SecretsHost): string | null {
   if (!stored) return null;
   const [, prefix, encoded = ''] = /^(dev-plain:|safe:|plain:)(.*)$/s.exec(stored) ?? [];
@@ -39,12 +40,12 @@ export function deserializeSensitive(stored: string | null, host: SecretsHost): 
     case 'plain:':
       return decodeText(encoded);
     default:
-      // Written before secrets were encoded.
+      // A plain text from before secrets were encoded.
       return stored;
   }
 }
 
-/** True for a readable text that this run would store in a better form. */
+/** Returns true for a readable text that this run would store in another form. */
 export function shouldMigrateSensitiveValue(stored: string | null, host: SecretsHost): boolean {
   if (!stored) return false;
   switch (getSensitiveStorageKind(host)) {
@@ -58,7 +59,7 @@ export function shouldMigrateSensitiveValue(stored: string | null, host: Secrets
   }
 }
 
-/** True for a text that this run should be able to read. */
+/** Returns true for a text that this run should be able to decrypt. */
 const isOfThisRun = (stored: string | null, host: SecretsHost): boolean =>
   stored?.startsWith('safe:') === true && getSensitiveStorageKind(host) !== 'development';
 
@@ -66,7 +67,7 @@ export class SensitiveSettings {
   readonly #settings: Settings;
   readonly #host: SecretsHost;
   readonly #sensitiveSettingCache = new Map<string, string>();
-  /** A locked keyring may ask the user at each read: after a refusal it is left alone for a while. */
+  /** Delays the next attempt after a failure, as a locked keyring may prompt the user at each read. */
   readonly #sensitiveSettingRetryAfter = new Map<string, number>();
 
   constructor(settings: Settings, host: SecretsHost) {
@@ -97,7 +98,7 @@ export class SensitiveSettings {
     this.#settings.delete(key);
   }
 
-  /** For steps that write all or nothing: after a failure, what is remembered is again what is stored. */
+  /** For transactions: when the step fails, the cache is restored to match the stored values. */
   undoOnFailure<T>(step: () => T): T {
     const remembered = [...this.#sensitiveSettingCache];
     try {
@@ -122,13 +123,13 @@ export class SensitiveSettings {
     }
   }
 
-  /** A secret that nobody can read again would look like one that is only locked, and keep a new one away. */
+  /** Deletes a secret whose key is lost: it would look like a locked one, and keep a new one from being created. */
   #forgetLost(key: string): void {
     console.warn(`[DesktopStore] The key of ${labelOf(key)} is gone, so it is forgotten.`);
     this.#settings.delete(key);
   }
 
-  /** The value is known and its older form stays readable, so a failure only puts this off to the next start. */
+  /** A failure is harmless: the old form stays readable, and the next start tries again. */
   #migrate(key: string, value: string): void {
     try {
       this.#store(key, value);
@@ -148,7 +149,7 @@ export class SensitiveSettings {
       this.#settings.set(key, stored);
       return;
     }
-    // An older value would come back with the next start.
+    // Otherwise the next start would read an older value.
     this.#settings.delete(key);
     console.warn(`[DesktopStore] No secure storage: ${labelOf(key)} is kept until the host ends.`);
   }

@@ -21,7 +21,7 @@ export class Settings {
     return this.#sql().get.get(key)?.value ?? null;
   }
 
-  /** What is there already needs no room, and no wait for the disk. */
+  /** Writes nothing when the value is unchanged, which saves time and works on a full disk. */
   set(key: string, value: string): void {
     this.#sql().set.run(key, value, now());
   }

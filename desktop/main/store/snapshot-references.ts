@@ -1,7 +1,6 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { toMaterialAddress } from '@/lib/materials/material-address';
 
-/** The snapshot with one material in the place of another. */
 export function replaceSnapshotMaterial(
   snapshot: DesktopEditorSnapshot,
   from: string,

@@ -11,8 +11,8 @@ interface SignInParts {
 }
 
 /**
- * The sign-in as pages see it. A signed-in state without a session or a credential is no sign-in; one whose
- * credential can't be read at the moment still is. A guest's status reads no secret, so no keyring asks for a password.
+ * Describes the sign-in for pages. A user without session and credential counts as signed out, but one whose credential
+ * is only locked doesn't. For guests no secret is read, so that no keyring asks for a password.
  */
 export function describeSignIn({ account, cookies, device }: SignInParts, host: SecretsHost): DesktopAuthStatus {
   const { mode, user } = account.state();

@@ -1,4 +1,4 @@
-/** Reads JSON text that the store wrote itself. Missing and damaged text both give null. */
+/** Parses JSON that the store has written. Returns null for missing and for damaged text. */
 export function parseStored<T>(text: string | null | undefined): T | null {
   if (!text) return null;
   try {
@@ -8,7 +8,7 @@ export function parseStored<T>(text: string | null | undefined): T | null {
   }
 }
 
-/** For lists: a row whose JSON text is damaged is left out, and doesn't take the others with it. */
+/** Converts the rows of a list, leaving out those whose JSON is damaged. */
 export function toRecords<Row extends { readonly id: string }, Item>(
   rows: readonly Row[],
   toRecord: (row: Row) => Item,

@@ -15,7 +15,7 @@ afterEach(() => {
 const setTime = (now: number) => vi.useFakeTimers({ now, toFake: ['Date'] });
 const kinds = (status?: string, limit?: number) => store.listSyncJobs(status, limit).map(({ kind }) => kind);
 
-it('keeps one job for one thing: the newer content under the older id', () => {
+it('keeps one job per kind and remote id, with the newer content under the older id', () => {
   setTime(1000);
   const first = store.recordSyncJob({ kind: 'material-import', remoteId: 'r', payload: { a: 1 } });
   expect(first).toEqual({
@@ -36,7 +36,7 @@ it('keeps one job for one thing: the newer content under the older id', () => {
   expect(store.listSyncJobs('')).toEqual([second]);
 });
 
-it('keeps jobs apart that are about nothing in particular', () => {
+it('keeps jobs without a remote id apart', () => {
   for (let count = 0; count < 2; count++) store.recordSyncJob({ kind: 'other', payload: {} });
   expect(kinds()).toEqual(['other', 'other']);
 });
@@ -48,7 +48,7 @@ it('counts failures, and keeps the payload unless there is a new one', () => {
   expect(store.markSyncJobFailed('sync_none')).toBeNull();
 });
 
-it('lists by status, the longest untouched first; an empty status lists all', () => {
+it('lists jobs by status, the least recently updated first; an empty status lists all', () => {
   for (const [time, kind, status] of [
     [3000, 'c', 'failed'],
     [1000, 'a', 'failed'],
@@ -63,7 +63,7 @@ it('lists by status, the longest untouched first; an empty status lists all', ()
   expect(kinds('', -1)).toEqual(['a']);
 });
 
-it('deletes a job only with the payload that was sent', () => {
+it('deletes a job only if it still has the expected payload', () => {
   const { id } = store.recordSyncJob({ kind: 'iconset-items', remoteId: 'mat', payload: { a: 1, b: 2 } });
   expect(store.deleteSyncJob(id, undefined, { b: 2, a: 1 })).toBe(false);
   expect(store.deleteSyncJob(id, 'user:a')).toBe(false);

@@ -1,5 +1,5 @@
-// Work that the cloud still has to learn of. Rows about deletions stay for good: while one exists,
-// the cloud copy is neither imported again nor updated.
+// Pending work for the sync with the cloud. Rows about deletions are kept for good: while one exists, the cloud copy is
+// neither imported again nor updated.
 import type { JsonData } from '@/desktop/shared/data';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopSyncJob, DesktopSyncJobRequest } from '@/desktop/shared/sync';
@@ -29,7 +29,7 @@ export class SyncJobs {
     this.#sql = prepareOnce(() => prepareStatements(db));
   }
 
-  /** A job about the same thing keeps its row: its id, its attempts and its place among the others. */
+  /** Replaces the content of a job with the same kind and remote id, which keeps its id and attempts. */
   record(request: DesktopSyncJobRequest, namespace: StorageNamespace): DesktopSyncJob {
     assertExpectedNamespace(request.expectedNamespace, namespace);
     const { kind, remoteId = null, status = 'failed', payload } = request;
@@ -58,13 +58,13 @@ export class SyncJobs {
     return row ? toSyncJob(row) : null;
   }
 
-  /** With an expected payload, edits that were recorded meanwhile survive. */
+  /** With `expectedPayload`, a job that was changed in the meantime is kept. */
   delete(id: string, expectedPayload: JsonData | undefined, namespace: StorageNamespace): boolean {
     const text = expectedPayload === undefined ? null : JSON.stringify(expectedPayload);
     return this.#sql().delete.run({ id, namespace, payload: text }).changes > 0;
   }
 
-  /** Forgets what was to be downloaded or uploaded; renames, edits and deletions stay. */
+  /** Deletes the jobs for failed downloads and uploads. Renames, edits and deletions are kept. */
   clear(namespace: StorageNamespace): void {
     this.#sql().clear.run(namespace);
   }
@@ -74,12 +74,12 @@ export class SyncJobs {
     return row ? toSyncJob(row) : null;
   }
 
-  /** Whatever the job's status: a finished deletion stays a deletion. */
+  /** Ignores the job's status, as a completed deletion still counts. */
   has(kind: string, remoteId: string, namespace: StorageNamespace): boolean {
     return this.#sql().find.get(namespace, kind, remoteId) !== undefined;
   }
 
-  /** Edits of a material's icons that the cloud doesn't have yet. */
+  /** Returns the edits of a material's icons that the cloud doesn't have yet. */
   pendingIconEdits(materialId: string, namespace: StorageNamespace): IconSetItemEdits {
     const row = this.#sql().find.get(namespace, 'iconset-items', materialId);
     const payload = parseStored<{ edits?: IconSetItemEdits }>(row?.payload_json);

@@ -1,4 +1,4 @@
-// What the store does for itself while the host runs.
+// Periodic maintenance of the store while the host runs.
 import type { DesktopStore } from './desktop-store';
 import { restoreReserve } from './disk-reserve';
 import { renewSafetyCopy } from './repair/safety-copy';
@@ -6,7 +6,7 @@ import { renewSafetyCopy } from './repair/safety-copy';
 const FIRST_MS = 15_000;
 const PERIOD_MS = 10 * 60_000;
 
-/** Ends with the store. */
+/** Stops by itself once the store is closed. */
 export function startStoreUpkeep({ db, databasePath, userDataPath }: DesktopStore): void {
   const run = async () => {
     if (!db.open) return clearInterval(timer);

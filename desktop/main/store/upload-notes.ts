@@ -1,11 +1,11 @@
-// When an image was on its way to the cloud, until it is known what became of it there. One whose answer was lost may
-// have arrived: when its picture is deleted here, the cloud's copy must not bring it back.
+// Notes when an image was uploaded, until its cloud id is known. If the response to an upload was lost, the cloud may
+// still have the image: once it is deleted here, a sync must not bring it back.
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { isRecord } from '@/lib/utils/records';
 import { now } from '../storage-helpers';
 import type { SyncJobs } from './sync-jobs';
 
-/** Without an end it is still under way, or the host was killed. */
+/** `end` is null while the upload is running, and stays null if the host was killed during it. */
 type Upload = readonly [start: number, end: number | null];
 
 interface Note {
@@ -15,7 +15,7 @@ interface Note {
 
 const KIND = 'material-upload';
 const CLOCKS_DIFFER_MS = 60_000;
-/** Nobody waits longer for an answer. */
+/** The assumed duration of an upload whose end is unknown. */
 const LONGEST_UPLOAD_MS = 300_000;
 
 export class UploadNotes {
@@ -25,7 +25,7 @@ export class UploadNotes {
     this.#jobs = jobs;
   }
 
-  /** Gives the time, by which `end` knows it. */
+  /** Returns the start time, which identifies the upload for `end`. */
   begin(hash: string, namespace: StorageNamespace): number {
     const { uploads, isDeleted } = this.#read(hash, namespace);
     const start = now();
@@ -36,23 +36,23 @@ export class UploadNotes {
   end(hash: string, start: number, isRefused: boolean, namespace: StorageNamespace): void {
     const { uploads, isDeleted } = this.#read(hash, namespace);
     const others = uploads.filter((upload) => upload[0] !== start);
-    // Without one, its image has got its cloud id meanwhile.
+    // The note is gone if the image has received its cloud id in the meantime.
     if (others.length === uploads.length) return;
     this.#write(hash, { uploads: isRefused ? others : [...others, [start, now()]], isDeleted }, namespace);
   }
 
-  /** The image is here and knows its copy in the cloud. */
+  /** Called when the image has been linked to its cloud copy. */
   forget(hash: string, namespace: StorageNamespace): void {
     if (!this.#read(hash, namespace).isDeleted) this.#write(hash, { uploads: [], isDeleted: false }, namespace);
   }
 
-  /** Whoever brings a picture in again wants it. */
+  /** Importing an image again revokes its deletion. */
   setDeleted(hash: string, isDeleted: boolean, namespace: StorageNamespace): void {
     const note = this.#read(hash, namespace);
     if (note.isDeleted !== isDeleted) this.#write(hash, { ...note, isDeleted }, namespace);
   }
 
-  /** True for what an upload has left in the cloud. Equal pictures of other times are others. */
+  /** Returns true for a cloud image from the upload of a deleted one. Identical images of other times don't count. */
   isOfDeleted(hash: string, createdAt: number, namespace: StorageNamespace): boolean {
     const { uploads, isDeleted } = this.#read(hash, namespace);
     return (

@@ -1,4 +1,4 @@
-// Stands for the page that draws files from outside: each file says itself how it fares.
+// Replaces the page that draws the user's files: the text in a test file determines the result.
 import type { ExportWorkerResult } from '@/desktop/shared/export-worker';
 import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 

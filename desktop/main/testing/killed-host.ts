@@ -1,5 +1,5 @@
-// Work that a test interrupts: each part runs in a process of its own, which is killed in the middle.
-// A line goes out for everything that was answered as done.
+// Work that a test interrupts. Each function runs in a separate process, which is killed halfway, and prints a line for
+// everything that the store has reported as done.
 import { randomBytes } from 'node:crypto';
 import { writeSync } from 'node:fs';
 import { setTimeout } from 'node:timers/promises';
@@ -9,7 +9,7 @@ export const DELETABLE_IMAGES = 40;
 export const HISTORY_LENGTH = 10;
 
 const tell = (text: string) => writeSync(1, `${text}\n`);
-/** On a busy machine the work may end before it is killed. */
+/** Keeps the process alive until it is killed, as the work may end earlier on a busy machine. */
 const awaitEnd = () => setTimeout(10_000);
 
 export async function importImages(folder: string): Promise<void> {
@@ -24,7 +24,7 @@ export async function importImages(folder: string): Promise<void> {
   }
 }
 
-/** Each image has a cloud id and a long history, so that its deletion is many changes. */
+/** Each image has a cloud id and a long history, so that deleting it takes many changes. */
 export async function deleteImages(folder: string): Promise<void> {
   const store = await openTestStore(folder);
   const ids: string[] = [];
@@ -44,7 +44,7 @@ export async function deleteImages(folder: string): Promise<void> {
   await awaitEnd();
 }
 
-/** Tells when it begins, as it is to be killed before its end. */
+/** Prints a line at the start, as the process is killed before the end. */
 export async function migrate(folder: string): Promise<void> {
   tell('begin');
   await openTestStore(folder);

@@ -1,4 +1,4 @@
-// The host's road to the service with a real store, for tests against the service's stand-in.
+// The host's client for the remote service with a real store, for tests against the stand-in service.
 import { vi } from 'vitest';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import type { AuthRevokedNotice } from '@/desktop/shared/status';
@@ -9,14 +9,14 @@ import { openTestStore } from './test-store';
 export interface TestRemoteApi {
   readonly store: DesktopStore;
   readonly remoteApi: DesktopRemoteApiProxy;
-  /** The pages that the system's browser was to show. */
+  /** The addresses that were opened in the system's browser. */
   readonly openedUrls: string[];
   readonly notices: AuthRevokedNotice[];
-  /** As the user does it, when the service expects the sign-in. */
+  /** Signs in through the browser like a user. The stand-in service must expect the sign-in. */
   signIn(): Promise<void>;
 }
 
-/** `GLIMBRA_API_BASE_URL` names the service. */
+/** `GLIMBRA_API_BASE_URL` must contain the address of the service. */
 export async function createTestRemoteApi(options: Partial<RemoteApiOptions> = {}): Promise<TestRemoteApi> {
   const store = await openTestStore();
   const openedUrls: string[] = [];

@@ -1,4 +1,4 @@
-// Runs host modules in a Node process of their own, for what a test can't do to itself: patch the console, crash.
+// Runs host modules in a separate Node process, for tests that patch the console or crash.
 import { spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -14,7 +14,7 @@ export interface ScriptRun {
 }
 
 export interface BuiltModules {
-  /** Lies inside the project, so that packages are found. */
+  /** Inside the project, so that packages are found. */
   readonly folder: string;
   run(script: string, env?: Readonly<Record<string, string>>): Promise<ScriptRun>;
   dispose(): void;

@@ -1,4 +1,4 @@
-// The whole host without a browser: real services and a real store, on a shell that records what it was asked for.
+// The whole host without a browser: real services and a real store, with a fake shell that records all calls.
 import { vi } from 'vitest';
 import { FakeShell, type FakeShellOptions, type FakeWindow } from '@/desktop/shell/testing/fake-shell';
 import { configureHost } from '../configuration';
@@ -13,9 +13,9 @@ import { createTestFolder, removeTestStores } from './test-store';
 
 export interface TestHostOptions extends FakeShellOptions {
   readonly createMcpServer?: CreateLocalMcpServer;
-  /** Starts like this, after the program's own name. */
+  /** Command-line arguments after the name of the program. */
   readonly args?: readonly string[];
-  /** A development run behaves otherwise in places. */
+  /** False for a development run. */
   readonly isPackaged?: boolean;
   readonly folder?: string;
 }
@@ -23,7 +23,7 @@ export interface TestHostOptions extends FakeShellOptions {
 export interface TestHost {
   readonly host: DesktopHost;
   readonly shell: FakeShell;
-  /** The living main window. */
+  /** Returns the open main window. */
   window(): FakeWindow;
 }
 
@@ -40,7 +40,7 @@ export async function endTestHosts(): Promise<void> {
   removeTestStores();
 }
 
-/** Up to the moment before the services start. */
+/** Creates the host, but doesn't start its services. */
 export async function createTestHost(options: TestHostOptions = {}): Promise<TestHost> {
   const { args = [], isPackaged = true, folder = createTestFolder(), createMcpServer = null } = options;
   process.argv = ['node', 'main.js', ...args];

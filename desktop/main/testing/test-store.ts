@@ -1,4 +1,4 @@
-// A store in a folder of its own, for tests and benchmarks.
+// A store in a temporary folder, for tests and benchmarks.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,7 +7,7 @@ import type { SecretStorage } from '@/desktop/shell/types';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { DesktopStore, type DesktopStoreOptions } from '../store/desktop-store';
 
-/** Reversible, unlike what it stands for, but never the text itself. */
+/** A simple encryption, so that stored secrets differ from their plain text. */
 export const testSecrets: SecretStorage = {
   isAvailable: () => true,
   encrypt: (text) => Buffer.from(text).reverse(),
@@ -23,7 +23,7 @@ export function createTestFolder(): string {
   return folder;
 }
 
-/** Given the folder of an earlier one, it opens the same store again, as the next start would. */
+/** Given the folder of an earlier store, opens that store again, like a restart. */
 export async function openTestStore(
   userDataPath = createTestFolder(),
   options: Partial<DesktopStoreOptions> = {},

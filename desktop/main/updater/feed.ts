@@ -1,5 +1,5 @@
-// The feed names the newest version and its files. It is believed only when its publisher has signed it; since it holds
-// each file's digest, the files are then as good as signed.
+// Fetches the feed, which describes the newest version and its files. It must be signed by the publisher. As it
+// contains the digest of each file, the signature covers the files, too.
 import { createPublicKey, verify } from 'node:crypto';
 import { parseVersion } from '@/lib/desktop/compatibility';
 import { isRecord, textOrNull } from '@/lib/utils/records';
@@ -11,15 +11,15 @@ export interface FeedRelease {
   readonly version: string;
   readonly releaseName: string | null;
   readonly releaseDate: string | null;
-  /** As the feed gives them: a text, or a list. */
+  /** A text or a list, as in the feed. */
   readonly releaseNotes: unknown;
-  /** Null: nothing for this system. */
+  /** Null when the release has no file for this system. */
   readonly file: UpdateFile | null;
 }
 
 export interface FeedOptions {
   readonly feedUrl: string;
-  /** Null for finished versions. */
+  /** Null for stable versions. */
   readonly channel: string | null;
   /** The publisher's public key. */
   readonly updateKey: string;
@@ -45,7 +45,7 @@ function isSignedBy(updateKey: string, content: Buffer, signature: string): bool
 
 function parseFeed(feed: unknown, feedUrl: URL): FeedRelease {
   const { version, releaseName, releaseDate, releaseNotes, files } = isRecord(feed) ? feed : {};
-  // The version becomes the name of a folder.
+  // The version is checked, as it becomes the name of a folder.
   if (typeof version !== 'string' || !parseVersion(version) || !Array.isArray(files)) {
     throw new Error('The update server’s answer can’t be read.');
   }

@@ -1,4 +1,4 @@
-// What the store remembers of updates across runs. The bookkeeping never stands in an update's way.
+// Keeps track of updates across runs. When the store can't be read or cleaned up, updates continue all the same.
 import type { UpdateInstallResult } from '@/desktop/shared/updates';
 import { compareDesktopVersions } from '@/lib/desktop/compatibility';
 import { isRecord } from '@/lib/utils/records';
@@ -8,7 +8,7 @@ import type { DesktopStore } from '../store/desktop-store';
 
 export type SettingsStore = Pick<DesktopStore, 'getSetting' | 'setSetting' | 'deleteSetting'>;
 
-/** Written before the application ends to install; the next start finds out whether it worked. */
+/** Stored before the application quits to install an update, so that the next start can tell whether that worked. */
 export interface PendingUpdateInstall {
   readonly fromVersion: string;
   readonly targetVersion: string;
@@ -31,7 +31,7 @@ export function storeLastCheckedAt(store: SettingsStore, time: number): void {
   }
 }
 
-/** Throws when it can't be stored: nobody would learn how the install went. */
+/** Throws when the record can't be stored, as the next start could not report the outcome of the install. */
 export function storePendingInstall(store: SettingsStore, install: PendingUpdateInstall): void {
   store.setSetting(PENDING_INSTALL, JSON.stringify(install));
 }
@@ -48,13 +48,13 @@ export function deletePendingInstall(store: SettingsStore): void {
 }
 
 export interface InstallTrial {
-  /** The install that this start has tried. Another data folder's application may have begun it. */
+  /** The install that this start has tried. An instance with another data folder may have begun it. */
   readonly lastInstall?: PendingUpdateInstall | null;
-  /** The running version has yet to show that it works. Until then, the next start may have to tell of it. */
+  /** Set while the running version is on trial: the record is kept, as the next start may have to report a failure. */
   readonly isOnTrial?: boolean;
 }
 
-/** How the install ended that the previous run began, or that this start has tried; null when there was none. */
+/** Returns the outcome of the install that the previous run began or this start has tried, or null without one. */
 export function consumePendingInstallResult(
   store: SettingsStore,
   { lastInstall = null, isOnTrial = false }: InstallTrial = {},

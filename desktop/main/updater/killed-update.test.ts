@@ -37,7 +37,7 @@ const LAUNCH = `
   const { module } = await runnerImport(path, { configFile: false, resolve: { tsconfigPaths: true } });
   await module.update(...args);`;
 
-/** Kills the process a moment after it has told of a step. */
+/** Kills the process `delay` milliseconds after it has reported the step. */
 async function updateUntil(step: string, delay: number, folder: string): Promise<void> {
   const path = `${import.meta.dirname}/testing/update-until-killed.ts`;
   const args = [path, folder, toUpdateKey(signingKey), `${service.origin}/updates/stable`];
@@ -57,7 +57,7 @@ it.concurrent.each([
   ['loaded', 20],
   ['downloaded', 1],
 ])(
-  'a whole version starts after a kill when it has just %s (%i ms later), and the next try works',
+  'a complete version starts after a kill at the step "%s" (%i ms later), and the next try works',
   async (step, delay) => {
     const { folder } = installRelease('1.0.0', signingKey);
     await updateUntil(step, delay, folder);

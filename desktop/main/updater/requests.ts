@@ -1,4 +1,4 @@
-// What the updater fetches. A server that falls silent, sends too much or leads elsewhere ends the request.
+// The requests of the updater. They fail when the server stops responding, sends too much or redirects.
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
@@ -10,7 +10,7 @@ const SILENCE_LIMIT_MS = 30_000;
 export interface UpdateFile {
   readonly url: URL;
   readonly size: number;
-  /** In hex. */
+  /** In hexadecimal. */
   readonly sha512: string;
 }
 
@@ -19,14 +19,14 @@ export interface DownloadOptions {
   readonly silenceLimitMs?: number;
 }
 
-/** For documents: they come whole or not at all. */
+/** Fetches a whole document into memory. */
 export async function fetchBytes(url: URL, maxBytes: number, silenceLimitMs?: number): Promise<Buffer> {
   const chunks: Uint8Array[] = [];
   for await (const chunk of stream(url, maxBytes, silenceLimitMs)) chunks.push(chunk);
   return Buffer.concat(chunks);
 }
 
-/** The file may be used only when this resolves: its content is then what the feed promised. */
+/** Use the file only once this has resolved, as the digest is checked at the end. */
 export async function downloadFile(
   { url, size, sha512 }: UpdateFile,
   path: string,
@@ -69,7 +69,7 @@ async function* stream(url: URL, maxBytes: number, silenceLimitMs = SILENCE_LIMI
     }
   } catch (error) {
     silence.signal.throwIfAborted();
-    // What `fetch` says of a lost connection tells a user nothing.
+    // The message of `fetch` for a lost connection doesn't help users.
     throw error instanceof TypeError
       ? new Error('The update server can’t be reached. Please check your connection.', { cause: error })
       : error;

@@ -1,4 +1,4 @@
-// What the status shows of the feed's release and of a running download.
+// Converts the feed's release, and the progress of a download, to fields of the update status.
 import type { UpdateProgress, UpdateStatus } from '@/desktop/shared/updates';
 import { isRecord } from '@/lib/utils/records';
 import type { FeedRelease } from './feed';
@@ -12,7 +12,7 @@ export const toReleaseFields = ({ version, releaseName, releaseDate, releaseNote
   releaseNotes: normalizeReleaseNotes(releaseNotes),
 });
 
-/** Feeds give a text, or a list of texts and of `{note}` records. */
+/** Accepts a text, or a list of texts and `{note}` records. */
 export function normalizeReleaseNotes(notes: unknown): string | null {
   if (typeof notes === 'string') return notes || null;
   if (!Array.isArray(notes)) return null;
@@ -24,7 +24,7 @@ function readNote(entry: unknown): string {
   return isRecord(entry) && entry.note ? String(entry.note) : '';
 }
 
-/** A server that doesn't tell the size leaves values that are no numbers. */
+/** Replaces values that aren't numbers, which occur when the server doesn't report the size. */
 export const progressToStatus = ({ percent, transferred, total, bytesPerSecond }: UpdateProgress): UpdateProgress => ({
   percent: Math.min(Math.max(percent || 0, 0), 100),
   transferred: transferred || 0,

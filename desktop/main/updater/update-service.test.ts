@@ -64,7 +64,7 @@ function start(options: Partial<DesktopUpdateServiceOptions> = {}) {
 
 const publish = (version: string) => publishTestRelease(feed, version, installed.signingKey);
 
-test('finds and loads an update, installs it with a restart, and tells once how that went', async () => {
+test('finds and downloads an update, installs it with a restart, and reports the outcome once', async () => {
   await publish('1.3.0');
   const prepareForInstallQuit = vi.fn();
   const { updates, shell, sent } = start({ prepareForInstallQuit });
@@ -87,7 +87,7 @@ test('finds and loads an update, installs it with a restart, and tells once how 
   expect([next.consumeInstallResult(), start().updates.consumeInstallResult()]).toEqual([null, null]);
 });
 
-test('asks about unsaved work before anything ends; who stays can install later', async () => {
+test('asks about unsaved work before it quits; a user who stays can install the update later', async () => {
   await publish('1.3.0');
   const mayLeaveWork = vi.fn(async () => false);
   const prepareForInstallQuit = vi.fn();
@@ -98,14 +98,14 @@ test('asks about unsaved work before anything ends; who stays can install later'
   expect([store.getSetting(PENDING), readCurrentRelease(installed.folder)]).toEqual([null, '1.2.0']);
   expect(prepareForInstallQuit).not.toHaveBeenCalled();
 
-  // A quit has asked already.
+  // A quit has already asked about unsaved work.
   expect(updates.installUpdate(false)).toBe(true);
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(mayLeaveWork).toHaveBeenCalledOnce();
   expect(readNextRelease(installed.folder)).toBe('1.3.0');
 });
 
-test('leaves the download to the user where that is wanted', async () => {
+test('leaves the download to the user when automatic downloads are off', async () => {
   vi.stubEnv('GLIMBRA_DESKTOP_AUTO_DOWNLOAD_UPDATES', 'false');
   await publish('1.3.0');
   const { updates } = start();
@@ -129,7 +129,7 @@ test('offers no version that the service would refuse', async () => {
   expect(updates.installUpdate()).toBe(false);
   remote.requireVersion({ minimumVersion: '1.3.0' });
   expect(await updates.checkForUpdates()).toMatchObject({ phase: 'downloaded', canInstall: true });
-  // It rises while the application gets ready to end.
+  // The minimum version rises while the application prepares to quit.
   updates.installUpdate();
   remote.requireVersion({ minimumVersion: '1.4.0' });
   await updates.compatibility.refresh();
@@ -144,7 +144,7 @@ test('offers no version that the service would refuse', async () => {
   expect(store.getSetting(PENDING)).toBeNull();
 });
 
-test('starts no install that it could not account for, or while the system goes down', async () => {
+test('starts no install that can’t be recorded, and none while the system shuts down', async () => {
   await publish('1.3.0');
   const { updates } = start();
   await updates.checkForUpdates();
@@ -158,7 +158,7 @@ test('starts no install that it could not account for, or while the system goes 
   expect(updates.installUpdate(false)).toBe(false);
 });
 
-test('a quit goes on when its install fails', async () => {
+test('a quit continues when its install fails', async () => {
   await publish('1.3.0');
   const cancelInstallQuit = vi.fn();
   const { updates, shell } = start({
@@ -175,7 +175,7 @@ test('a quit goes on when its install fails', async () => {
   expect(readCurrentRelease(installed.folder)).toBe('1.2.0');
 });
 
-test('a version that did not start comes with a click, and not with a quit', async () => {
+test('a version that failed to start is installed again by a click, but not by a quit', async () => {
   await publish('1.3.0');
   writeFileSync(join(installed.folder, 'tried'), '1.3.0');
   const { updates, shell } = start();
@@ -192,7 +192,7 @@ test('a version that did not start comes with a click, and not with a quit', asy
   expect(waiting.installUpdate(false)).toBe(true);
 });
 
-test('until a new version works, the next start could still tell of it', () => {
+test('while a new version is on trial, the next start can still report its failure', () => {
   store.setSetting(PENDING, '{"fromVersion":"1.2.0","targetVersion":"1.3.0","startedAt":5}');
   writeFileSync(join(installed.folder, 'tried'), '1.3.0');
   vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.3.0');
@@ -204,7 +204,7 @@ test('until a new version works, the next start could still tell of it', () => {
   expect(store.getSetting(PENDING)).toBeNull();
 });
 
-describe('what the last run left', () => {
+describe('the record of the last run', () => {
   test.each([
     ['{"fromVersion":"1.1.0","targetVersion":"1.2.0","startedAt":5}', { status: 'succeeded', toVersion: '1.2.0' }],
     ['{"fromVersion":"1.2.0","targetVersion":"1.3.0","startedAt":5}', { status: 'failed', targetVersion: '1.3.0' }],
@@ -227,7 +227,7 @@ describe('what the last run left', () => {
   });
 });
 
-test('says why it is off, and asks for the minimum version all the same', async () => {
+test('reports why updates are disabled, but still requests the minimum version', async () => {
   remote.requireVersion({ minimumVersion: '2.0.0' });
   const checkout = start({ installation: null }).updates;
   const compatibility = expect.objectContaining({ required: true, minimumVersion: '2.0.0' });
@@ -246,13 +246,13 @@ test('says why it is off, and asks for the minimum version all the same', async 
   });
 });
 
-test('checks by itself, more patiently after each failure', async () => {
+test('checks automatically, with longer delays after repeated failures', async () => {
   vi.useFakeTimers();
   const { updates, shell } = start();
   const status = updates.getStatus();
   const check = vi.spyOn(updates, 'checkForUpdates').mockResolvedValue({ ...status, phase: 'error' });
   const minutes = (count: number) => count * 60_000;
-  /** Nothing happens before the time is over. */
+  /** Expects the next check after exactly this delay. */
   const expectCheckAfter = async (delayMs: number) => {
     check.mockClear();
     await vi.advanceTimersByTimeAsync(delayMs - 1);
@@ -286,7 +286,7 @@ test.each([
   expect(normalizeReleaseNotes(notes)).toBe(text);
 });
 
-test('shows no more than a whole download', () => {
+test('limits the progress to 100 percent', () => {
   const odd = { percent: 104.2, transferred: 5, total: Number.NaN, bytesPerSecond: 0 };
   expect(progressToStatus(odd)).toEqual({ percent: 100, transferred: 5, total: 0, bytesPerSecond: 0 });
 });

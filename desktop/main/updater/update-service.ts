@@ -1,5 +1,5 @@
-// Keeps the installed application current: checks by itself, loads what is new, and installs it when the user restarts
-// or quits. Pages see all of it in one status.
+// Keeps the installed application up to date: checks for updates automatically, downloads them, and installs them when
+// the user restarts or quits. Pages see the progress in a single status.
 import { setTimeout as delay } from 'node:timers/promises';
 import type { UpdateInstallResult, UpdateStatus } from '@/desktop/shared/updates';
 import type { ShellApp, ShellWindow, Unsubscribe } from '@/desktop/shell/types';
@@ -26,18 +26,18 @@ export const AUTOMATIC_START_DELAY_MS = 15_000;
 export const AUTOMATIC_CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000;
 export const AUTOMATIC_RETRY_MIN_MS = 5 * 60 * 1000;
 export const AUTOMATIC_RETRY_MAX_MS = 30 * 60 * 1000;
-/** Leaves the page time to say what happens. */
+/** Gives the page time to show what is happening. */
 export const INSTALL_RESTART_DELAY_MS = 800;
 
 export interface DesktopUpdateServiceOptions {
   readonly app: Pick<ShellApp, 'on' | 'quit'>;
   readonly store: SettingsStore;
   readonly getMainWindow: () => ShellWindow | null;
-  /** Null: this copy doesn't update itself. */
+  /** Null for a copy that doesn't update itself. */
   readonly installation: Installation | null;
-  /** What this start has tried. */
+  /** The install that this start has tried. */
   readonly lastInstall?: PendingUpdateInstall | null;
-  /** False: the user wants to stay. Asked before anything ends. */
+  /** Called before anything is closed. Resolves to false when the user wants to keep working. */
   readonly mayLeaveWork?: () => Promise<boolean>;
   readonly waitForInstallQuit?: () => Promise<void>;
   readonly prepareForInstallQuit?: () => void;
@@ -45,7 +45,7 @@ export interface DesktopUpdateServiceOptions {
 }
 
 interface InstallAttempt {
-  /** It is part of a quit, so the application ends whatever comes of it. */
+  /** Set when the install is part of a quit. The application then ends even if the install fails. */
   readonly isFromQuit: boolean;
 }
 
@@ -104,7 +104,7 @@ export class DesktopUpdateService {
     return this.#status;
   }
 
-  /** The outcome of the previous run's install; handed out once. */
+  /** Returns the outcome of the previous run's install once, and then null. */
   consumeInstallResult(): UpdateInstallResult | null {
     const { lastInstallResult } = this.#status;
     if (lastInstallResult) this.#update({ lastInstallResult: null });
@@ -113,7 +113,7 @@ export class DesktopUpdateService {
 
   // ---------------------------------------------------------------- checks and downloads
 
-  /** Answers when the check, and a download that begins by itself, are over. Never fails. */
+  /** Resolves after the check and any automatic download. Never rejects. */
   checkForUpdates(): Promise<UpdateStatus> {
     this.#runningCheck ??= this.#performCheck().finally(() => {
       this.#runningCheck = null;
@@ -125,7 +125,7 @@ export class DesktopUpdateService {
     await waitForNetwork();
     await this.compatibility.refresh();
     const { phase, canInstall, availableVersion } = this.#status;
-    // There may be a better one by now than one that did not start.
+    // A downloaded version that has failed to start may have a newer successor by now.
     const hasFailed = availableVersion !== null && this.#options.installation?.hasFailed(availableVersion);
     const isReady = phase === 'downloaded' && canInstall && !hasFailed;
     if (!this.#client || this.#isDisposed || WORKING_PHASES.has(phase) || isReady) return this.#status;
@@ -135,27 +135,27 @@ export class DesktopUpdateService {
       const { download } = await this.#client.check();
       await download;
     } catch {
-      this.#update({ lastCheckedAt }); // the listener has told the rest
+      this.#update({ lastCheckedAt }); // the listener has reported the error
     }
     return this.#status;
   }
 
-  /** Never fails. */
+  /** Never rejects. */
   async downloadUpdate(): Promise<UpdateStatus> {
     if (!this.#client || !this.#status.canDownload) return this.#status;
     this.#update({ phase: 'downloading', error: null, ...NOTHING_ALLOWED });
-    await this.#client.download().catch(() => {}); // the listener has told it
+    await this.#client.download().catch(() => {}); // the listener has reported the error
     return this.#status;
   }
 
   // ---------------------------------------------------------------- installing
 
-  /** False: nothing will be installed, and the caller goes on. Without `restart` it is the end of a quit. */
+  /** Returns false when nothing will be installed. Without `restart`, the install is the last step of a quit. */
   installUpdate(restart = true): boolean {
     const { phase, canInstall, currentVersion, availableVersion } = this.#status;
     if (this.#isSystemShuttingDown || this.#install || phase !== 'downloaded' || !canInstall) return false;
     const targetVersion = availableVersion ?? currentVersion;
-    // Only a click tries a version again that did not start.
+    // A version that has failed to start is only tried again when the user requests it.
     if (!restart && this.#options.installation?.hasFailed(targetVersion)) return false;
     try {
       storePendingInstall(this.#options.store, { fromVersion: currentVersion, targetVersion, startedAt: now() });
@@ -190,7 +190,7 @@ export class DesktopUpdateService {
     this.#update({ phase: 'downloaded', canInstall: true });
   }
 
-  /** The service may have raised its minimum, or the system may be going down. */
+  /** Checks again, as the service may have raised its minimum version, or the system may be shutting down. */
   #mayGoOn(attempt: InstallAttempt): boolean {
     if (this.#install !== attempt) return false;
     if (this.#isInstallTargetAllowed(this.#status)) return true;
@@ -221,7 +221,7 @@ export class DesktopUpdateService {
     this.#stopListeningToResume?.();
   }
 
-  /** No install may begin any more. */
+  /** Prevents installs from starting while the system shuts down. */
   deferForSystemShutdown(): void {
     this.#isSystemShuttingDown = true;
     this.stopAutomaticChecks();
@@ -233,7 +233,7 @@ export class DesktopUpdateService {
     this.#automaticTimer = setTimeout(() => this.#checkAutomatically(), delayMs).unref();
   }
 
-  /** Without updates, too: the service's minimum version counts for every copy. */
+  /** Also runs when updates are disabled, as the service's minimum version applies to every copy. */
   async #checkAutomatically(): Promise<void> {
     const { phase, compatibility } = await this.checkForUpdates();
     if (phase === 'error' || compatibility.error) {
@@ -306,7 +306,7 @@ export class DesktopUpdateService {
     if (page && !page.isDestroyed) sendToPage(page, 'desktop:updates:status-updated', status);
   }
 
-  /** It must be newer than what runs, and new enough for the service. */
+  /** The new version must be newer than the running one, and new enough for the service. */
   #isInstallTargetAllowed({ availableVersion, currentVersion, compatibility }: UpdateStatus): boolean {
     if (this.#isSystemShuttingDown || compareDesktopVersions(availableVersion, currentVersion) !== 1) return false;
     return (

@@ -1,17 +1,16 @@
-// The host and all records know pages as `glimbra-app://renderer/…` and local files as `glimbra-local://…`. The engine
-// loads both from the page server. In a development run, pages come from the development server, and the host knows
-// them by that server's address.
+// The host and all records use `glimbra-app://renderer/…` for pages and `glimbra-local://…` for local files. The engine
+// loads both from the page server. In a development run, pages have the address of the development server instead.
 import { toPageAddress } from '../page/local-address';
 import { PAGE_ORIGIN } from '../page/protocol';
 
 const LOCAL_FOLDER = toPageAddress('glimbra-local://');
 
 export interface Addresses {
-  /** The development server that pages come from. */
+  /** The development server that pages come from. Null in other runs. */
   readonly upstream: string | null;
-  /** What the engine loads for an address of the host's. Names the upstream, too. */
+  /** Converts an address of the host to the engine's. In a development run, this also sets `upstream`. */
   toEngine(url: string): string;
-  /** How the host knows an address that the engine reports. Foreign ones stay as they are. */
+  /** Converts an address that the engine reports to the host's. Addresses of other servers stay unchanged. */
   toHost(url: string): string;
 }
 

@@ -1,4 +1,4 @@
-// The host's end of the bridge. A page is known by its ticket, which only the script in its main frame has.
+// The host's end of the bridge. A page is identified by its ticket, which only the script in its main frame has.
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { text } from 'node:stream/consumers';
@@ -14,17 +14,17 @@ import {
 } from '../page/protocol';
 import type { Messaging, Sender, Unsubscribe } from '../types';
 
-/** Large byte arrays come in pieces; this is for long texts. */
+/** Large byte arrays are split into several messages, so this limit matters only for long texts. */
 const MAX_MESSAGE_BYTES = 2 ** 30;
 
 type Handler = (sender: Sender, message: unknown) => unknown;
 
-/** What a page does for its connection. */
+/** What the connection needs from its page. */
 export interface PageEnd {
-  /** Who is speaking. Null: the page is gone. */
+  /** The sender of the page's messages. Null once the page is destroyed. */
   sender(): Sender | null;
   report(report: PageReport): void;
-  /** The page stands still until it has the answer. */
+  /** The page is blocked until it receives the answer. */
   answer(question: PageQuestion): PageAnswer;
   connected(): void;
 }
@@ -62,9 +62,9 @@ export class BridgeSocket implements Messaging {
     this.#pages.delete(ticket);
   }
 
-  // Of both requests, the page server has checked where they come from.
+  // The page server has checked the origin of the requests to the next two methods.
 
-  /** False: this is no question of a page. */
+  /** Returns false when the request isn't a question from a page. */
   answer(incoming: IncomingMessage, outgoing: ServerResponse): boolean {
     const page = this.#pages.get(ticketOf(incoming));
     if (!incoming.url?.startsWith(QUESTION_PATH) || !page?.end.sender()) return false;
@@ -88,7 +88,7 @@ export class BridgeSocket implements Messaging {
           const frame = decoder.push(message);
           if (frame) this.#receive(page, webSocket, frame);
         } catch (error) {
-          console.error('A message of a page failed:', error); // nobody waits for an answer
+          console.error('A message of a page failed:', error); // the page expects no response
         }
       });
       page.open(webSocket, documentOf(incoming));
@@ -126,13 +126,13 @@ function transmit(socket: WebSocket, frame: FrameToPage): void {
   for (const message of encode(frame)) socket.send(message);
 }
 
-// What stands behind the question mark.
+// The query is "ticket&document".
 const ticketOf = ({ url = '' }: IncomingMessage): string => url.split(/[?&]/)[1] ?? '';
 const documentOf = ({ url = '' }: IncomingMessage): string => url.split('&')[1] ?? '';
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** One page's connection. Each of its documents has a socket, and the former one's can open and close after the next's. */
+/** The connection of one page. Each document has its own socket, which can open and close after the next document's. */
 export class PageConnection {
   readonly #sockets = new Map<string, WebSocket>();
   #document = '';
@@ -144,13 +144,13 @@ export class PageConnection {
     return this.#sockets.get(this.#document);
   }
 
-  /** Waits for the page's next document while there is none. */
+  /** Sends the frame to the current document, or to the next one if none is connected. */
   send(frame: FrameToPage): void {
     if (this.#socket) transmit(this.#socket, frame);
     else this.#unsent.push(frame);
   }
 
-  /** For what the next document learns when it connects. */
+  /** Like `send`, but drops the frame if no document is connected, as each one receives the state when it connects. */
   tell(frame: FrameToPage): void {
     if (this.#socket) transmit(this.#socket, frame);
   }
@@ -163,7 +163,7 @@ export class PageConnection {
     if (document === this.#document) this.#greet(socket);
   }
 
-  /** The page shows this document now; none while it isn't known which. */
+  /** Sets the document that the page shows. Empty while that is unknown. */
   showDocument(document: string): void {
     this.#document = document;
     if (this.#socket) this.#greet(this.#socket);

@@ -1,4 +1,4 @@
-// Speaks the DevTools protocol with one browser over its pipe: JSON texts that end with a zero byte.
+// A DevTools protocol connection to one browser over its pipe: JSON messages, each terminated by a zero byte.
 import type { Readable, Writable } from 'node:stream';
 import type { ProtocolMapping } from 'devtools-protocol/types/protocol-mapping';
 import type { Unsubscribe } from '../types';
@@ -8,7 +8,7 @@ type Events = ProtocolMapping.Events;
 
 /** Commands and events of the browser itself, or of one page. */
 export interface DevToolsSession {
-  /** Rejects with the browser's message, or when the browser ends before it has answered. */
+  /** Rejects with the browser's error message, or with `BrowserEnded` when the browser exits before answering. */
   send<Name extends keyof Commands>(
     method: Name,
     ...params: Commands[Name]['paramsType']
@@ -32,7 +32,7 @@ interface Waiting {
 
 const BROWSER = '';
 
-/** No answer will come any more. */
+/** Rejects commands that can't be answered any more, as the pipe to the browser has closed. */
 export class BrowserEnded extends Error {
   constructor() {
     super('The browser has ended.');
@@ -73,7 +73,7 @@ export class DevTools implements DevToolsSession {
     return this.#on(BROWSER, event, listener);
   }
 
-  /** The page, worker or frame that `Target.attachToTarget` gave this id. */
+  /** The session of a page, worker or frame, by the id from `Target.attachToTarget`. */
   session(sessionId: string): DevToolsSession {
     return {
       send: (method, ...params) => this.#send(sessionId, method, params),

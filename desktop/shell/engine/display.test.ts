@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { hasDisplay, listDisplays } from './display';
 
-const SOCKET = import.meta.filename; // any file will do
+const SOCKET = import.meta.filename; // any existing file will do
 
 test.each([
   ['an X server that answers', 'linux', { DISPLAY: ':0' }, true, ['x11'], true],
@@ -10,7 +10,7 @@ test.each([
   ['a Wayland socket that is gone', 'linux', { WAYLAND_DISPLAY: 'wayland-0' }, true, ['wayland'], false],
   ['no display', 'linux', {}, true, [], false],
   ['the screen of macOS', 'darwin', {}, false, ['native'], true],
-] as const)('knows %s', async (_, platform, env, hasX11, displays, isThere) => {
+] as const)('detects %s', async (_, platform, env, hasX11, displays, isThere) => {
   expect(listDisplays({ platform, env })).toEqual(displays);
   expect(await hasDisplay({ platform, env }, async () => hasX11)).toBe(isThere);
 });

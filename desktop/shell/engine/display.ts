@@ -1,4 +1,4 @@
-// Knows the displays that a browser could open its window on.
+// Finds the displays on which a browser could open its window.
 import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { X11 } from './x11';
@@ -11,7 +11,7 @@ export interface System {
   readonly env: Readonly<Record<string, string | undefined>>;
 }
 
-/** Those worth trying, best first. Only X11 can really hide a window, so it comes first under Wayland too. */
+/** The displays to try, best first. X11 precedes Wayland, as only X11 can really hide a window. */
 export function listDisplays({ platform, env }: System): readonly Display[] {
   if (platform === 'darwin' || platform === 'win32') return ['native'];
   const displays: Display[] = [];
@@ -20,7 +20,7 @@ export function listDisplays({ platform, env }: System): readonly Display[] {
   return displays;
 }
 
-/** Which one that is. Some terminals write ":0.0" for ":0". */
+/** Identifies a display. Some terminals write ":0.0" for ":0". */
 export function nameDisplay(display: Display, env: System['env']): string | undefined {
   if (display === 'x11') return env.DISPLAY?.replace(/\.0$/, '');
   return display === 'wayland' ? env.WAYLAND_DISPLAY : undefined;
@@ -32,7 +32,6 @@ async function answersX11(): Promise<boolean> {
   return x11 !== null;
 }
 
-/** Whether one of them answers. */
 export async function hasDisplay(system: System, hasX11 = answersX11): Promise<boolean> {
   const displays = listDisplays(system);
   const { XDG_RUNTIME_DIR: folder = '/run', WAYLAND_DISPLAY: socket = '' } = system.env;

@@ -1,4 +1,4 @@
-// A file that a page gives to the user: it waits in a private folder until the user has said where it belongs.
+// Saves the files that pages download. Each is kept in a private folder until the user has chosen a place for it.
 import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -6,13 +6,13 @@ import type { DevToolsSession } from './devtools';
 
 export interface DownloadOptions {
   readonly folder: string;
-  /** Null: the user doesn't want the file. */
+  /** Resolves to null when the user cancels. */
   readonly choosePath: (suggestedName: string) => Promise<string | null>;
   readonly onFailed: (name: string, error: unknown) => void;
 }
 
 async function move(from: string, to: string): Promise<void> {
-  // The chosen place may lie on another disk. A copy under another name first, or a full disk leaves half a file there.
+  // The target may be on another disk, so this copies. The temporary name keeps a full disk from leaving half a file.
   const beside = `${to}.${randomUUID().slice(0, 8)}.part`;
   try {
     await copyFile(from, beside);

@@ -1,9 +1,10 @@
-// Keeps track of the engines that run. Two of them can't share a profile, also not for the moment that one needs to end.
+// Keeps track of the running engines. Two engines can't share a profile, so one starts only after the previous one on
+// the same profile has exited.
 import { rm } from 'node:fs/promises';
 import { type Engine, type EngineOptions, type EngineServices, openEngine } from './engine';
 
 interface OpenOptions extends Omit<EngineOptions, 'isHidden' | 'abandoned'> {
-  /** Asked when the engine's turn has come. */
+  /** Called only when the engine really starts, after the previous one on the same profile has exited. */
   readonly isHidden: () => boolean;
 }
 
@@ -12,7 +13,7 @@ export class Engines {
   readonly #running = new Set<Engine>();
   readonly #abandon = new AbortController();
   #cleanUp: Promise<void> | undefined;
-  /** The application ends, and its engines with it. */
+  /** Set once the application is quitting and closes its engines. */
   isClosing = false;
 
   constructor(readonly services: EngineServices) {}
@@ -33,7 +34,7 @@ export class Engines {
   }
 
   async #open(before: Promise<unknown> | undefined, { isHidden, ...options }: OpenOptions): Promise<Engine> {
-    // Only now is it sure that no other instance is at work in the same folder.
+    // Not in the constructor: only when an engine opens is it certain that no other instance uses the folder.
     this.#cleanUp ??= rm(this.services.downloads.folder, { recursive: true, force: true });
     await Promise.all([before, this.#cleanUp]);
     const { signal: abandoned } = this.#abandon;

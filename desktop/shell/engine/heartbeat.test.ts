@@ -6,7 +6,7 @@ import { watchHeartbeat } from './heartbeat';
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 afterEach(() => void vi.useRealTimers());
 
-test('a page that hangs is noticed, also after one that crashed, and so is its recovery', async () => {
+test('a page that hangs and its recovery are both reported, even after an earlier crash', async () => {
   const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
   const happened: string[] = [];
   const say = (what: string) => () => happened.push(what);

@@ -1,4 +1,4 @@
-// Notices when a page no longer answers, and when it does again.
+// Reports when a page stops responding, and when it responds again.
 import { BrowserEnded, type DevToolsSession } from './devtools';
 
 const PAUSE_MS = 3000;
@@ -9,9 +9,9 @@ interface HeartbeatListeners {
   readonly onBack: () => void;
 }
 
-/** Goes on for as long as the page's engine lives. */
+/** Runs until the page's engine exits. */
 export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: HeartbeatListeners): void {
-  let isAskingUser = false; // which holds a page up, too
+  let isAskingUser = false; // a dialog blocks the page, too
   page.on('Page.javascriptDialogOpening', () => {
     isAskingUser = true;
   });
@@ -23,13 +23,13 @@ export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: Hear
     let isAnswered = false;
     let isSilent = false;
     const patience = setTimeout(() => {
-      // The host may have been busy itself: what has arrived meanwhile comes first.
+      // If the host itself was busy, the answer may have arrived already: let it be processed first.
       setImmediate(() => {
         isSilent = !isAnswered && !isAskingUser;
         if (isSilent) onSilent();
       });
     }, PATIENCE_MS).unref();
-    // A page that is leaving or has crashed can't answer. The next one may.
+    // A page that is being left or has crashed can't answer. The next page may, so go on.
     const failure = await page.send('Runtime.evaluate', { expression: '1' }).catch((error: unknown) => error);
     isAnswered = true;
     clearTimeout(patience);

@@ -1,12 +1,12 @@
-// The standard items of the application's menu. Pages and the engine have keys of their own for most of them; chosen from
-// the menu, they do the same.
+// The standard items of the application's menu. Pages and the engine handle most of the shortcuts themselves; an item
+// chosen from the menu has the same effect.
 import { nativeWindowId } from '../native-id';
 import { parseShortcut } from '../page/shortcut';
 import type { MenuRole, ShellWindow } from '../types';
 import type { PageTarget } from './page-navigation';
 import { X11 } from './x11';
 
-/** Where an item was chosen. */
+/** The window in which an item was chosen. */
 export interface MenuPlace {
   readonly window: ShellWindow;
   /** Null while the window has no engine. */
@@ -17,14 +17,14 @@ interface StandardItem {
   readonly label: string;
   readonly shortcut: string;
   readonly run: (place: MenuPlace) => Promise<void>;
-  /** Only the window system can do it. */
+  /** Set when the item works only through the window system. */
   readonly needsNativeWindow?: true;
 }
 
 const CONTROL = 2;
 const SHIFT = 8;
 
-/** The page decides what it is about: an editor's own history, or the text in a field. */
+/** Sends the shortcut to the page, which applies it to the editor's history or to the text in a field. */
 function keyItem(label: string, shortcut: string): StandardItem {
   const { key, shift } = parseShortcut(shortcut);
   const letter = key.toUpperCase();
@@ -41,7 +41,7 @@ function keyItem(label: string, shortcut: string): StandardItem {
   return { label, shortcut, run };
 }
 
-/** The engine zooms for real keys alone. `keyCode` is the same on all keyboards. */
+/** Presses the keys through the X server, as the engine zooms only for real ones. `keyCode` fits all keyboards. */
 function zoomItem(label: string, shortcut: string, keyCode: number): StandardItem {
   const run = async ({ window }: MenuPlace) => {
     const id = nativeWindowId(window);
@@ -59,7 +59,7 @@ async function toggleFullScreen({ target }: MenuPlace): Promise<void> {
   await target.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
 }
 
-/** The others belong to the menu bar of macOS. */
+/** The other roles exist only in the menu bar of macOS. */
 export const STANDARD_ITEMS: Readonly<Partial<Record<MenuRole, StandardItem>>> = {
   undo: keyItem('Undo', 'Ctrl+Z'),
   redo: keyItem('Redo', 'Ctrl+Shift+Z'),

@@ -1,12 +1,12 @@
-// The application's menu. Its shortcuts work at any time. The engine's windows have no menu bar, so pages draw one when
-// the user asks for it.
+// The application's menu. Its shortcuts always work. The engine's windows have no menu bar, so pages draw one when the
+// user opens the menu.
 import { nativeWindowId } from '../native-id';
 import type { KeyPress, Menu, MenuEntry, Shortcut } from '../page/protocol';
 import { isShortcut, parseShortcut } from '../page/shortcut';
 import type { MenuItem, ShellWindow } from '../types';
 import { type MenuPlace, STANDARD_ITEMS } from './menu-roles';
 
-/** An item that does something. */
+/** An item that the user can choose: neither a separator nor a submenu. */
 type Choice = Exclude<MenuItem, { readonly type: 'separator' } | { readonly submenu: unknown }>;
 
 function choicesOf(item: MenuItem): readonly Choice[] {
@@ -14,7 +14,7 @@ function choicesOf(item: MenuItem): readonly Choice[] {
   return 'type' in item ? [] : [item];
 }
 
-/** The keys that would do nothing without us. */
+/** The item's shortcut if the host has to handle it, or else null. */
 function shortcutOf(item: Choice): Shortcut | null {
   if ('role' in item) return item.role === 'minimize' ? parseShortcut('Ctrl+M') : null;
   return item.shortcut && item.click && item.enabled !== false ? parseShortcut(item.shortcut) : null;
@@ -28,7 +28,7 @@ function run(item: Choice, place: MenuPlace): void {
 
 export class ApplicationMenu {
   #items: readonly MenuItem[] = [];
-  /** Pages know them by their index. */
+  /** Pages refer to an item by its index in this list. */
   #choices: readonly Choice[] = [];
 
   set(items: readonly MenuItem[]): void {
@@ -40,13 +40,13 @@ export class ApplicationMenu {
     return this.#choices.flatMap((item) => shortcutOf(item) ?? []);
   }
 
-  /** False: no item has this shortcut. */
+  /** Returns false when no item has this shortcut. */
   press(press: KeyPress, place: MenuPlace): boolean {
     const item = this.#choices.find((choice) => {
       const shortcut = shortcutOf(choice);
       return shortcut !== null && isShortcut(press, shortcut);
     });
-    // Afterwards, as the page stands still until its question is answered.
+    // Deferred, because the page is blocked until this method returns.
     if (item && !press.isAutoRepeat) setImmediate(() => run(item, place));
     return item !== undefined;
   }
@@ -56,7 +56,7 @@ export class ApplicationMenu {
     if (item) run(item, place);
   }
 
-  /** What a page in this window draws. */
+  /** The menus that a page in this window draws. */
   describe(window: ShellWindow): readonly Menu[] {
     const entriesOf = (item: MenuItem): readonly MenuEntry[] => {
       if ('submenu' in item) return item.submenu.flatMap(entriesOf);

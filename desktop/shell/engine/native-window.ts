@@ -1,4 +1,4 @@
-// Finds a browser's window on the X server, and makes it look like ours from the first moment.
+// Finds a browser's window on the X server, and gives it our title and icon from the start.
 import { images, readPixels } from '../images';
 import { PAGE_HOST } from '../page/protocol';
 import type { Browser } from './browser';
@@ -18,7 +18,7 @@ export interface WindowLooks {
 
 const ICON_SIZE = { width: 128, height: 128 };
 
-/** Null where only the browser itself can reach its window. */
+/** Resolves to null when only the browser itself can control its window. */
 export async function findNativeWindow(
   browser: Browser,
   connecting: Promise<X11 | null>,
@@ -33,7 +33,7 @@ export async function findNativeWindow(
   return { x11, id };
 }
 
-/** The browser would show an address until the page has a title, and one tiny picture for all sizes. */
+/** Without this, the browser shows an address until the page has a title, and one tiny icon for all sizes. */
 async function dress(x11: X11, window: number, { title, icon = '' }: WindowLooks): Promise<void> {
   const name = { name: '_NET_WM_NAME', type: 'UTF8_STRING', bits: 8, value: Buffer.from(title) } as const;
   await x11.correct(window, { ...name, isWrong: (current) => current.includes(PAGE_HOST) });

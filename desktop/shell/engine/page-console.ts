@@ -41,7 +41,7 @@ export function watchConsole(page: DevToolsSession, report: (message: ConsoleMes
     });
   });
   page.on('Log.entryAdded', ({ entry: { source, level, text, lineNumber = -1, url = '' } }) => {
-    // Our own question before a page is left: the engine complains of it where nobody has touched the page yet.
+    // The engine complains about our own `beforeunload` listener when the user hasn't touched the page yet.
     if (source === 'intervention' && text.includes("'beforeunload'")) return;
     report({ level: LOG_LEVELS[level], message: text, line: lineNumber + 1, source: url });
   });

@@ -1,4 +1,4 @@
-// Requests as any program on the machine could make them.
+// Sends the requests that any program on the machine could send.
 import { createServer, type IncomingMessage, request } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
@@ -46,7 +46,7 @@ async function ask(path: string, headers: Headers): Promise<[number | undefined,
   return [answer.statusCode, answer.statusCode === 101 ? '' : await text(answer)];
 }
 
-test('our own engine gets pages and local files, under the addresses that the host knows', async () => {
+test('our own engine gets pages and local files, and the handlers get the host’s addresses', async () => {
   const ours = { host: HOST, cookie: cookie(), 'sec-fetch-site': 'same-origin' };
   expect(await ask('/index.html?a=1', ours)).toEqual([200, 'glimbra-app://renderer/index.html?a=1 cookie:null']);
   expect(await ask('/glimbra-local/material/m_1?thumb=1', { ...ours, range: 'bytes=0-1' })).toEqual([
@@ -70,7 +70,7 @@ test.each([
   expect(sockets).toEqual([]);
 });
 
-test('only our own window is told to come again: a foreign frame would do so as a page of ours', async () => {
+test('only our own window is told to retry: the retry of a foreign frame would count as a request of ours', async () => {
   const comesAgain = async (headers: Headers) =>
     (await send('/index.html', { host: HOST, ...headers })).resume().headers.refresh !== undefined;
   expect(await comesAgain({ 'sec-fetch-site': 'none' })).toBe(true);
@@ -78,20 +78,20 @@ test('only our own window is told to come again: a foreign frame would do so as 
   expect(await comesAgain({ 'sec-fetch-site': 'same-site', cookie: cookie() })).toBe(false);
 });
 
-test('not even the empty start page answers to another name', async () => {
+test('even the empty start page is refused under another host name', async () => {
   const { pathname: path } = new URL(server.addStartPage({ title: 'A & <B>', background: '#000' }));
   expect(await ask(path, { host: HOST })).toEqual([200, expect.stringContaining('<title>A &#38; &#60;B&#62;</title>')]);
   expect(await ask(path, { host: `127.0.0.1:${server.port}` })).toEqual([403, 'Forbidden']);
 });
 
-test('a socket needs our origin, not just the absence of another', async () => {
+test('a socket has to name our origin: none at all is refused, too', async () => {
   const upgrade = { host: HOST, cookie: cookie(), connection: 'upgrade', upgrade: 'websocket' };
   await expect(ask('/glimbra-shell/bridge?ticket', upgrade)).rejects.toThrow();
   expect(await ask('/glimbra-shell/bridge?ticket', { ...upgrade, origin: `http://${HOST}` })).toEqual([101, '']);
   expect(sockets).toEqual(['/glimbra-shell/bridge?ticket']);
 });
 
-test('a development run passes pages and their sockets on, and local files not', async () => {
+test('a development run forwards requests for pages and their sockets, but not for local files', async () => {
   const upstream = createServer((incoming, outgoing) => {
     outgoing.end(`${incoming.url} ${incoming.headers.host} cookie:${incoming.headers.cookie}`);
   });

@@ -1,5 +1,5 @@
-// Serves pages and local files to our own engine, on the loopback interface. Nobody else gets an answer: no other
-// program, no website in the user's browser, no foreign frame in one of our pages.
+// Serves pages and local files to our own engine, on the loopback interface. Other programs, websites in the user's
+// browser and foreign frames in our pages get only the empty start pages.
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
@@ -14,9 +14,9 @@ import { passOn, passOnUpgrade } from './upstream';
 export interface PageServerOptions {
   readonly addresses: Addresses;
   readonly handlers: ReadonlyMap<string, SchemeHandler>;
-  /** Goes with every answer. */
+  /** Sent with every response. */
   readonly contentPolicy?: string;
-  /** Answers what a page asks below the shell's own path. False: nothing is there. */
+  /** Answers requests below the shell's own path. Returns false when there is nothing at the address. */
   readonly answerPage: (incoming: IncomingMessage, outgoing: ServerResponse) => boolean;
   readonly acceptSocket: (incoming: IncomingMessage, socket: Duplex, head: Buffer) => void;
 }
@@ -33,15 +33,15 @@ const START_PATH = `${SHELL_PATH}start/`;
 
 const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 
-/** The handlers know nothing of our cookie. */
+/** Leaves out our cookie, which the handlers don't need. */
 function toRequest({ method = 'GET', headers: { cookie: _, ...headers } }: IncomingMessage, url: string): Request {
   const pairs = Object.entries(headers).map(([name, value]): [string, string] => [name, String(value)]);
   return new Request(url, { method, headers: pairs });
 }
 
 /**
- * The cookie alone isn't enough: a page under another name that ends like ours would send it along. The engine says
- * where a request comes from, which no page can change.
+ * The cookie alone isn't enough: a page whose host name ends like ours would send it, too. But the engine also states
+ * where a request comes from, and no page can change that.
  */
 function comesFromUs({ headers }: IncomingMessage): boolean {
   const site = headers['sec-fetch-site'];
@@ -89,7 +89,7 @@ export class PageServer {
     return address !== null && typeof address === 'object' ? address.port : 0;
   }
 
-  /** An empty page for a window that has no cookie yet. Holds nothing secret. */
+  /** Adds an empty page for a window that has no cookie yet, and returns its address. It contains nothing secret. */
   addStartPage({ title, background }: { readonly title: string; readonly background: string }): string {
     this.#startPages.push(
       `<!doctype html><title>${escapeHtml(title)}</title><body style="background:${escapeHtml(background)}">`,
@@ -97,7 +97,7 @@ export class PageServer {
     return `${PAGE_ORIGIN}${START_PATH}${this.#startPages.length - 1}`;
   }
 
-  /** Node loads its web classes when they are first used. That takes longer than to serve a page. */
+  /** Makes Node load its web classes in advance, as that takes longer than serving a page. */
   prepare(): void {
     new Request(PAGE_ORIGIN);
   }
@@ -117,8 +117,8 @@ export class PageServer {
       outgoing.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(startPage);
     } else if (!this.#isOurs(incoming)) {
       this.#events.emit('refused');
-      // Should it be our window that has lost its cookie, it comes again with the new one. A foreign frame must not: its
-      // second request would come from a page of ours, as this answer is one.
+      // If this is our own window and it has lost its cookie, it retries with the new one. A foreign frame must not
+      // retry: the second request would come from this response, and so from a page of ours.
       if (comesFromUs(incoming)) outgoing.setHeader('refresh', '1');
       outgoing.writeHead(403, { 'content-type': 'text/plain' }).end('Forbidden');
     } else if (path.startsWith(SHELL_PATH)) {

@@ -9,7 +9,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** A window as browsers on macOS have it: while it leaves the full screen, they forget that it is to be minimised. */
+/** Simulates a browser's window on macOS: a request to minimise is dropped while the window leaves full screen. */
 async function openWindow(display: Engine['display'] = 'native') {
   const window = { state: 'normal', width: 900, wishesToForget: 0 };
   const send = async (_method: string, { bounds }: { bounds?: { windowState?: string; width?: number } } = {}) => {
@@ -25,11 +25,11 @@ async function openWindow(display: Engine['display'] = 'native') {
   return { window, placement: await placeWindow(engine, { minimumSize, isInTaskbar: true }) };
 }
 
-test('a hidden window that its user opens from the dock is known to be back, and stays as large as it came', async () => {
+test('a hidden window that the user reopens from the dock is noticed, and keeps its size', async () => {
   const { window, placement } = await openWindow();
   const onBack = vi.fn();
   await placement.hide(onBack);
-  window.state = 'normal'; // on its way into the dock
+  window.state = 'normal'; // still being minimised
   await vi.advanceTimersByTimeAsync(1000);
   window.state = 'minimized';
   await vi.advanceTimersByTimeAsync(1000);
@@ -46,14 +46,14 @@ test('a hidden window that its user opens from the dock is known to be back, and
 
 test.each([
   ['native', 1080],
-  ['wayland', 900], // its tile stays as it is
-] as const)('a page that is too narrow: on %s, it is then %i wide', async (display, width) => {
+  ['wayland', 900], // its tile keeps its size
+] as const)('a window below its minimum width: on %s, it is then %i wide', async (display, width) => {
   const { window, placement } = await openWindow(display);
   await placement.readState();
   expect(window.width).toBe(width);
 });
 
-test('a window that fills the screen can be hidden', async () => {
+test('a full-screen window can be hidden', async () => {
   const { window, placement } = await openWindow();
   Object.assign(window, { state: 'fullscreen', wishesToForget: 1 });
   await placement.hide(() => {});

@@ -1,4 +1,4 @@
-// The browser's settings, which it keeps in its profile together with much else.
+// Writes our settings into the preferences file of the browser's profile.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
@@ -6,15 +6,15 @@ interface Settings {
   readonly [name: string]: unknown;
 }
 
-/** An application offers to save neither passwords nor addresses, and says itself what became of a file. */
+/** The browser must not offer to save passwords or addresses. Downloads are reported by the application itself. */
 const OURS: Settings = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download_bubble: { partial_view_enabled: false },
-  extensions: { theme: { system_theme: 1 } }, // GTK's, which is ours
+  extensions: { theme: { system_theme: 1 } }, // GTK's theme, which is ours
 };
 
-/** Call it while the browser doesn't run. */
+/** Call it only while the browser isn't running. */
 export function writePreferences(profileFolder: string): void {
   const file = join(profileFolder, 'Default', 'Preferences');
   const stored = readSettings(file);
@@ -24,7 +24,7 @@ export function writePreferences(profileFolder: string): void {
   writeFileSync(file, JSON.stringify(wanted));
 }
 
-/** None in a new profile, nor in one whose file is damaged: the browser starts that anew too. */
+/** Returns no settings for a new profile or a damaged file, which the browser would replace, too. */
 function readSettings(file: string): Settings {
   try {
     const settings: unknown = JSON.parse(readFileSync(file, 'utf8'));

@@ -7,7 +7,7 @@ import { forgetUncheckedImages } from './profile-cache';
 const profile = mkdtempSync(join(tmpdir(), 'glimbra-profile-'));
 afterAll(() => rmSync(profile, { recursive: true }));
 
-test('what an earlier version has loaded is forgotten, once', () => {
+test('the cache of an earlier version is deleted, once', () => {
   const cache = join(profile, 'Default/Cache');
   const begin = () => {
     mkdirSync(cache, { recursive: true });

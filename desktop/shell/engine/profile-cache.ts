@@ -4,9 +4,8 @@ import { join } from 'node:path';
 const MARK = 'glimbra-images-checked-3';
 
 /**
- * Earlier versions gave every image to the page, and the browser keeps what it has loaded for a year: also drawings that
- * hang whoever shows them, and huge photos as thumbnails. So its cache begins anew, once. Call it while the browser
- * doesn't run.
+ * Deletes the browser's cache, once. Earlier versions gave every image to the page, and the browser caches images for a
+ * year: also drawings that hang a page, and huge photos as thumbnails. Call it only while the browser isn't running.
  */
 export function forgetUncheckedImages(profileFolder: string): void {
   const mark = join(profileFolder, MARK);

@@ -8,7 +8,7 @@ let service: Server;
 let origin: string;
 
 beforeAll(async () => {
-  // Answers with what arrived, and says no to one address.
+  // Responds with the header that it received, and refuses one address.
   service = createServer(({ url, headers }, response) => {
     response.setHeader('access-control-allow-origin', headers.origin ?? '*');
     response.setHeader('access-control-allow-headers', 'x-device');
@@ -25,7 +25,7 @@ afterAll(async () => {
   service.close();
 });
 
-test('the hook sees the requests to the service, also those of workers, and can be replaced at any time', async () => {
+test('the hook sees all requests to the service, including those of workers, and can be replaced at any time', async () => {
   const seen: unknown[] = [];
   const setHook = (device: string) =>
     running.shell.setRequestHook({

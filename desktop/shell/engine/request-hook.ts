@@ -7,14 +7,14 @@ export class RequestHooks {
   #hook: RequestHook | null = null;
   readonly #browsers = new Set<DevToolsSession>();
 
-  /** Replaces the hook before it, also in browsers that run. */
+  /** Replaces the previous hook, also in running browsers. */
   async set(hook: RequestHook): Promise<void> {
     const isNewOrigin = hook.origin !== this.#hook?.origin;
     this.#hook = hook;
     if (isNewOrigin) await Promise.all([...this.#browsers].map((browser) => this.#watch(browser)));
   }
 
-  /** Before a browser's page loads, or its first requests pass unseen. */
+  /** Call it before the browser's page loads, or the hook misses the first requests. */
   async addBrowser(browser: DevToolsSession): Promise<void> {
     this.#browsers.add(browser);
     browser.on('Fetch.requestPaused', (request) => this.#pass(browser, request));
@@ -31,7 +31,7 @@ export class RequestHooks {
       { urlPattern, requestStage: 'Request' as const },
       { urlPattern, requestStage: 'Response' as const },
     ];
-    await browser.send('Fetch.enable', { patterns }).catch(() => {}); // it has just ended
+    await browser.send('Fetch.enable', { patterns }).catch(() => {}); // the browser has just exited
   }
 
   #pass(browser: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): void {

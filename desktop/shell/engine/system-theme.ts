@@ -1,15 +1,15 @@
-// Linux only: the browser's window shows in its theme's colour until the page has drawn its first picture.
+// Linux only: the browser's window has the colour of its theme until the page has painted its first frame.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** The pages' ground. */
+/** The background colour of the pages. */
 const GROUND = '#0a0a0a';
 const NAME = 'Glimbra';
 const RULE = `* { background-color: ${GROUND}; background-image: none; color: #ededed; }\n`;
-/** What programs search that have no list of their own. */
+/** The default for `XDG_DATA_DIRS`. */
 const USUAL_DATA_FOLDERS = '/usr/local/share:/usr/share';
 
-/** Lays a theme into the profile that is nowhere brighter than the pages. Gives what makes the browser find it. */
+/** Writes a theme as dark as the pages into the profile. Returns the environment variables that select it. */
 export function installTheme(profileFolder: string, env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const data = join(profileFolder, 'theme');
   for (const version of ['gtk-3.0', 'gtk-4.0']) {

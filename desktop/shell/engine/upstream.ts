@@ -1,5 +1,5 @@
-// In a development run, the page server passes requests on to the development server, so that pages have one origin
-// always. Its web socket passes too, which keeps live reload working.
+// In a development run, the page server forwards requests to the development server, so that pages always have the same
+// origin. It also forwards the WebSocket that live reload needs.
 import { type IncomingHttpHeaders, type IncomingMessage, request as requestHttp, type ServerResponse } from 'node:http';
 import { request as requestHttps } from 'node:https';
 import { connect } from 'node:net';
@@ -7,7 +7,7 @@ import type { Duplex } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { connect as connectSecurely } from 'node:tls';
 
-/** The upstream knows itself by its own name, and has no business with our cookie. */
+/** The upstream expects its own host name, and must not see our cookie. */
 function headersFor(upstream: URL, { cookie: _, ...headers }: IncomingHttpHeaders): IncomingHttpHeaders {
   return { ...headers, host: upstream.host };
 }

@@ -1,4 +1,4 @@
-// A window, and the engine that shows its page. While nobody is to see the window, the engine runs without one.
+// A window, and the engine that shows its page. An engine that starts while the window is hidden runs headless.
 
 import { Emitter } from '../emitter';
 import { setNativeWindowId } from '../native-id';
@@ -13,19 +13,19 @@ import { watchHeartbeat } from './heartbeat';
 import { HostPage, type HostPageOptions } from './page';
 import { NOWHERE, type Placement, placeWindow } from './placement';
 
-/** What all windows share. */
+/** Shared by all windows. */
 export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bridge' | 'bridgeScript' | 'menu'> {
   readonly engines: Engines;
   readonly profileFolder: (profile: WindowOptions['profile']) => string;
-  /** The window's engine ended of itself. */
+  /** Called when a window's engine has crashed. */
   readonly onEngineGone: (details: { readonly reason: string; readonly exitCode: number | null }) => void;
-  /** After the window's own listeners. */
+  /** Called after the window's own listeners. */
   readonly onClosed: (window: HostWindow) => void;
 }
 
 const MAX_DEATHS = 3;
 const DEATHS_COUNT_FOR_MS = 60_000;
-/** How long a page that responds again may still report clicks on the close button that it had missed. */
+/** How long a page that responds again may still report earlier clicks on the close button. */
 const CATCH_UP_MS = 2000;
 
 let lastId = 0;
@@ -46,11 +46,11 @@ export class HostWindow implements ShellWindow {
   #isOffScreen = false;
   #isInTaskbar = true;
   #isPainted = false;
-  /** Wishes to close are older than the user's wish to wait. */
+  /** Set after the user chose to wait for a hung page: requests to close the window are older, and ignored. */
   #isWaitingForPage = false;
-  /** When its processes died of themselves. */
+  /** The times at which the engine or the page's process crashed. */
   #deaths: number[] = [];
-  /** Wishes are granted one after the other. */
+  /** Changes to the window are made one after the other. */
   #work: Promise<void> = Promise.resolve();
 
   constructor(
@@ -159,7 +159,7 @@ export class HostWindow implements ShellWindow {
           isHidden: () => !this.isVisible,
         });
       } catch (error) {
-        const isInUse = error instanceof StartFailure && error.isProfileInUse; // no other one could use it either
+        const isInUse = error instanceof StartFailure && error.isProfileInUse; // other browsers couldn't use it either
         const isToBlame = error instanceof BrowserFailure && !isInUse;
         if (isToBlame && executable && engines.services.browsers.passOver(executable)) return open();
         throw error;
@@ -181,13 +181,13 @@ export class HostWindow implements ShellWindow {
     engine.target.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
       if (targetId !== engine.target.id) return;
       this.page.crashed({ reason: status, exitCode: errorCode });
-      if (this.#mayRevive()) this.page.reload(); // else the engine's own page offers it
+      if (this.#mayRevive()) this.page.reload(); // otherwise, the engine's own page offers to reload
     });
     watchHeartbeat(engine.target.session, {
       onSilent: () => this.#events.emit('unresponsive'),
       onBack: () => this.#events.emit('responsive'),
     });
-    this.page.attach(engine.target).catch(() => {}); // fails only when the engine ends
+    this.page.attach(engine.target).catch(() => {}); // fails only when the engine exits
     this.#placement = await placeWindow(engine, {
       minimumSize: minimumSize ?? { width: 0, height: 0 },
       isInTaskbar: this.#isInTaskbar,
@@ -205,13 +205,13 @@ export class HostWindow implements ShellWindow {
     return engine;
   }
 
-  /** Nobody told the engine to end. */
+  /** Handles an engine that has exited without being told to. */
   async #ended(code: number | null, reason: string): Promise<void> {
     const hadDisplay = this.#leaveEngine()?.display !== 'none';
     if (code !== 0) this.page.crashed({ reason, exitCode: code });
     const lostDisplay = hadDisplay && !(await hasDisplay(this.services.engines.services.system));
     if (this.isDestroyed) return;
-    // A browser that was to close its window does so when the page's process has ended.
+    // A restart kills the page's process. A browser that had been asked to close its window then does so.
     if (lostDisplay || (code === 0 && this.page.isRestarting)) return this.#do(() => this.#open());
     if (code === 0) return this.#closedUnasked();
     this.services.onEngineGone({ reason, exitCode: code });
@@ -219,13 +219,13 @@ export class HostWindow implements ShellWindow {
     else this.#fail(new BrowserFailure(`The page engine ended ${MAX_DEATHS} times within a minute (${reason}).`));
   }
 
-  /** The user was quicker than the page, which could not object yet. */
+  /** Handles a window that the user closed before its page could object. */
   #closedUnasked(): void {
     if (this.#mayClose()) this.#finish();
     else this.#do(() => this.#open());
   }
 
-  /** Once more, but not for ever. */
+  /** Counts a crash. Returns false after too many within a minute. */
   #mayRevive(): boolean {
     const now = Date.now();
     this.#deaths = [...this.#deaths.filter((time) => now - time < DEATHS_COUNT_FOR_MS), now];
@@ -289,7 +289,7 @@ export class HostWindow implements ShellWindow {
 
   async #readState(): Promise<void> {
     if (!this.isOnScreen) return;
-    const state = await this.#placement.readState().catch(() => null); // it may be about to close
+    const state = await this.#placement.readState().catch(() => null); // the window may be closing
     if (!state) return;
     this.isMinimized = state.isMinimized;
     if (!state.isMinimized) this.isMaximized = state.isMaximized;
@@ -297,7 +297,7 @@ export class HostWindow implements ShellWindow {
 
   // ---------------------------------------------------------------- closing
 
-  /** False: a listener holds the window. */
+  /** Returns false when a listener keeps the window open. */
   #mayClose(): boolean {
     let mayClose = !this.isDestroyed;
     const preventDefault = () => {
@@ -313,7 +313,7 @@ export class HostWindow implements ShellWindow {
       try {
         await wish(this.#placement);
       } catch (error) {
-        // An engine that ended in the midst of it is dealt with elsewhere.
+        // An engine that has exited meanwhile is handled elsewhere.
         if (this.#engine) console.warn('A window did not do what it was asked to:', error);
       }
     });

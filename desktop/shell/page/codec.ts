@@ -1,5 +1,5 @@
-// Packs what crosses the bridge, on both ends. Large byte arrays travel behind their message, in pieces and unpacked:
-// page, engine and host then work on them side by side.
+// Encodes and decodes the bridge's messages, on both ends. Large byte arrays follow their message, unpacked and in
+// pieces, so that page, engine and host can work on them in parallel.
 import { Packr } from 'msgpackr/pack';
 
 const MIN_LARGE_BYTES = 2 ** 16;
@@ -18,10 +18,10 @@ const isContainer = (value: unknown): value is Container =>
   Array.isArray(value) ||
   (typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype);
 
-// Small byte arrays get memory of their own: whoever gets them may hand them on as whole buffers.
+// Small byte arrays get their own memory, so that callers can pass on their whole buffers.
 const packr = new Packr({ structuredClone: true, copyBuffers: true });
 
-/** Puts null where large bytes were. Where there were none, the value comes back as it is. */
+/** Moves large byte arrays to `large`, and leaves null in their place. A value without any is returned as it is. */
 function takeOutLarge(value: unknown, path: readonly string[], large: LargeBytes[]): unknown {
   if (value instanceof Uint8Array && value.length >= MIN_LARGE_BYTES) {
     large.push({ path, bytes: value });
@@ -38,7 +38,7 @@ function takeOutLarge(value: unknown, path: readonly string[], large: LargeBytes
   return copy ?? value;
 }
 
-/** The messages that carry a frame, in their order. */
+/** Returns the messages that carry a frame, in order. */
 export function encode(frame: unknown): readonly Uint8Array[] {
   const large: LargeBytes[] = [];
   const kept = takeOutLarge(frame, [], large);
@@ -50,12 +50,12 @@ export function encode(frame: unknown): readonly Uint8Array[] {
   return [head, ...pieces];
 }
 
-/** Puts the frames of one connection together again. */
+/** Reassembles the frames of one connection. */
 export class Decoder<Frame> {
   #frame: Frame | undefined;
   #missing: { readonly bytes: Uint8Array; filled: number }[] = [];
 
-  /** The frame that this message completes, if it does. */
+  /** Returns a frame when this message completes it. */
   push(message: Uint8Array): Frame | undefined {
     const [next] = this.#missing;
     if (next) {

@@ -1,6 +1,6 @@
 /**
- * Keeps the engine from doing what it does by default, without the page noticing: its own listeners run as ever.
- * Unless one of them refuses the default action too, `instead` runs afterwards.
+ * Prevents the engine's default action without the page noticing: for the page's listeners, the event isn't prevented.
+ * `instead` runs after them, unless one of them prevents the default action as well.
  */
 export function replaceDefault(event: Event, instead?: () => void): void {
   event.preventDefault();

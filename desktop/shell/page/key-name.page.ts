@@ -1,7 +1,7 @@
 /**
- * What shortcuts call a key: its letter in lower case, or else its `key`. A French A lies where others have Q, a Russian
- * keyboard has no Latin letters, and Option writes signs on macOS. The engine's own shortcuts go by `keyCode`, which
- * has the letter in each case.
+ * Returns the name of a key in shortcuts: its letter in lower case, or else its `key`. The letter is taken from
+ * `keyCode`, as in the engine's own shortcuts. That works where A and Q are swapped (French), where there are no Latin
+ * letters (Russian), and where Option changes the character (macOS).
  */
 export function getKeyName({ key, keyCode }: Pick<KeyboardEvent, 'key' | 'keyCode'>): string {
   const letter = String.fromCharCode(keyCode);

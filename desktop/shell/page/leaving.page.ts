@@ -15,7 +15,7 @@ export function askBeforeLeaving({ ticket }: ShellSettings): void {
     });
   });
 
-  // The engine asks about a close only when a page objects. The host hears the question and answers it.
+  // The engine reports a closing window only when its page objects. The host then answers the engine's question.
   addEventListener('beforeunload', (event) => {
     if (event.isTrusted && !isNavigating) event.preventDefault();
   });

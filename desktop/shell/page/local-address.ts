@@ -1,18 +1,18 @@
-// Records and stored texts hold addresses such as `glimbra-local://material/<id>`. The engine knows no such
-// schemes, so the page server answers the same addresses below its own origin.
+// Records and stored texts contain addresses such as `glimbra-local://material/<id>`. The engine doesn't support such
+// schemes, so the page server serves them below its own origin.
 
 const LOCAL_FOLDER = '/glimbra-local/';
 
-/** True for the address at which a page finds one that begins with `glimbra-local:`. */
+/** Whether this is the page's form of a `glimbra-local:` address. */
 export const isLocalPageAddress = (url: string): boolean => url.startsWith(LOCAL_FOLDER);
 
-/** Where a page finds what `url` names. Every address that isn't one of ours comes back as it was. */
+/** Converts an address from a record to the form that pages can load. Returns other addresses unchanged. */
 export function toPageAddress(url: string): string {
   if (url.startsWith('glimbra-local://')) return LOCAL_FOLDER + url.slice('glimbra-local://'.length);
   if (url.startsWith('glimbra-app://renderer/')) return url.slice('glimbra-app://renderer'.length);
   return url;
 }
 
-/** The address that records have for what a page finds at `url`. */
+/** Converts an address from a page to the form in records. Returns other addresses unchanged. */
 export const toRecordAddress = (url: string): string =>
   isLocalPageAddress(url) ? `glimbra-local://${url.slice(LOCAL_FOLDER.length)}` : url;

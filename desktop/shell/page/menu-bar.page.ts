@@ -1,15 +1,15 @@
-// The application's menu bar. The engine's windows have none, so the page shows it while it is in use: Alt or F10 opens
-// it. The rest of the page doesn't notice, and has its focus back afterwards.
+// The application's menu bar. The engine's windows have none, so the page draws it while it is open. Alt or F10 opens
+// it. The rest of the page doesn't notice, and gets the focus back afterwards.
 import style from './menu-bar.css?inline';
 import type { Menu, MenuEntry } from './protocol';
 import type { PageSocket } from './socket.page';
 
 export interface MenuBar {
-  /** The host's answer to `menu-wanted`. */
+  /** Called with the host's answer to `menu-wanted`. */
   open(menus: readonly Menu[]): void;
 }
 
-/** Before the page's own listeners. */
+/** Listeners with this option run before the page's own. */
 const FIRST = { capture: true };
 
 export function offerMenuBar(socket: PageSocket): MenuBar {
@@ -36,8 +36,8 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
     else if (!host.isConnected || key === 'Alt') return;
     else if (hasModifier) {
       close();
-      if (!event.altKey) return; // the shortcuts of page and host work on
-      // Sticky keys hold Alt for the key after it, which was for what has the focus again.
+      if (!event.altKey) return; // the shortcuts of page and host still work
+      // With sticky keys, Alt applies to the next key, which was meant for the element that has the focus again.
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
     } else if (key === 'Escape' || key === 'Tab') close();
     else if (item && (key === 'Enter' || key === ' ')) item.click();
@@ -47,12 +47,12 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
   };
   addEventListener('keydown', press, FIRST);
 
-  root.addEventListener('mousedown', (event) => event.preventDefault()); // keeps what is selected in the page
+  root.addEventListener('mousedown', (event) => event.preventDefault()); // keeps the page's selection
   root.addEventListener('pointermove', ({ target }) => enter(root, buttonAt(target)));
   root.addEventListener('click', ({ target }) => {
     const id = buttonAt(target)?.dataset.id;
     if (id === undefined) return;
-    close(); // first, as the item may be about what had the focus
+    close(); // first, as the item may apply to the element that had the focus
     socket.send({ kind: 'menu-chosen', id: Number(id) });
   });
 
@@ -62,7 +62,8 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
   addEventListener('pointerdown', leave, FIRST);
   addEventListener('blur', leave); // of the window
 
-  // A dialog would take the focus back or close, and a field would believe that it was left.
+  // Focus changes are hidden from the page: a dialog would take the focus back or close, and a field would react as if
+  // the user had left it.
   const hideFocus = (event: FocusEvent) => {
     if (event.target === host || event.relatedTarget === host) event.stopImmediatePropagation();
   };
@@ -81,7 +82,7 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
   };
 }
 
-/** Alt is mostly held for something else: another key, a click, a switch to another window, or to move this one. */
+/** Runs a callback when Alt is pressed alone: without another key or a click, and not to switch or move windows. */
 function onAltAlone(run: () => void): void {
   let placeBefore: string | null = null;
   const place = () => [screenX, screenY, outerWidth, outerHeight].join();
@@ -105,14 +106,14 @@ function onAltAlone(run: () => void): void {
   addEventListener('blur', forget);
 }
 
-// ------------------------------------------------------------------ how one gets around in it
+// ------------------------------------------------------------------ navigation
 
 const buttonAt = (target: EventTarget | null) =>
   target instanceof Element ? target.closest<HTMLButtonElement>('button:enabled') : null;
 
 const titlesOf = (root: ShadowRoot) => [...root.querySelectorAll<HTMLButtonElement>('[aria-haspopup]')];
 
-/** The menu in which the focus is stands open. */
+/** Focuses a title or an item, and opens its menu. */
 function enter(root: ShadowRoot, button: HTMLButtonElement | null | undefined): void {
   if (!button) return;
   button.focus();
@@ -121,12 +122,12 @@ function enter(root: ShadowRoot, button: HTMLButtonElement | null | undefined): 
   }
 }
 
-/** Where a key leads from what has the focus: a title of the bar or an item of its menu. */
+/** Returns the next button for a key: a title of the bar, or an item of the open menu. */
 function findNext(root: ShadowRoot, key: string): HTMLButtonElement | undefined {
   const titles = titlesOf(root);
   const title = titles.findIndex(({ ariaExpanded }) => ariaExpanded === 'true');
   const items = [...root.querySelectorAll<HTMLButtonElement>('[aria-expanded=true] + [role=menu] > :enabled')];
-  const item = items.findIndex((one) => one.matches(':focus')); // -1 on a title
+  const item = items.findIndex((one) => one.matches(':focus')); // -1 when a title has the focus
   switch (key) {
     case 'ArrowRight':
       return titles[(title + 1) % titles.length];
@@ -145,7 +146,7 @@ function findNext(root: ShadowRoot, key: string): HTMLButtonElement | undefined 
   }
 }
 
-// ------------------------------------------------------------------ what it is made of
+// ------------------------------------------------------------------ elements
 
 export function createElement(
   name: string,

@@ -1,4 +1,4 @@
-// An application has the windows that its host opens. What would open another one is handed to the host instead.
+// Only the host opens windows. When a page would open one, it reports the address to the host instead.
 import { replaceDefault } from './default-action.page';
 import type { PageSocket } from './socket.page';
 
@@ -9,7 +9,7 @@ const staysInWindow = (target: string | null | undefined): boolean =>
 
 const baseTarget = () => document.querySelector('base[target]')?.getAttribute('target');
 
-/** The link under a click, also within a component's own tree. */
+/** Returns the clicked link, even when it is in a shadow tree. */
 function linkOf(event: MouseEvent): HTMLAnchorElement | HTMLAreaElement | undefined {
   return event
     .composedPath()

@@ -1,19 +1,19 @@
-// What a page and the host say to each other. Both ends import this.
+// The messages between a page and the host. Both ends import this file.
 
 /** The host name of all pages. The engine maps it to the page server's port. */
 export const PAGE_HOST = 'renderer.glimbra.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
-/** The shell's own addresses stand beside those of the pages. */
+/** The shell's own addresses, on the same origin as the pages. */
 export const SHELL_PATH = '/glimbra-shell/';
 export const SOCKET_PATH = `${SHELL_PATH}bridge`;
 export const QUESTION_PATH = `${SHELL_PATH}question`;
 
-/** What the shell hands to the bridge script: a name around its text, so that no other script ever sees it. */
+/** The settings of the bridge script. They are passed to the function around it, so that no other script sees them. */
 export interface ShellSettings {
-  /** Tells the host which page asks, and that it is no frame within that page. */
+  /** Identifies the page to the host. Frames within the page don't have it. */
   readonly ticket: string;
-  /** Keeps the keys for reloading and for developer tools. */
+  /** Keeps the shortcuts for reloading and for developer tools. */
   readonly isForDevelopers: boolean;
   /** The page draws the application's menu bar when the user asks for it. */
   readonly hasMenuBar: boolean;
@@ -26,16 +26,16 @@ export type FrameFromPage =
   | { readonly kind: 'send'; readonly channel: string; readonly message: unknown }
   | PageReport;
 
-/** What happens in a page's window. */
+/** Events in a page's window. */
 export type PageReport =
   | { readonly kind: 'focused' }
-  /** Size or state. */
+  /** The window's size or state has changed. */
   | { readonly kind: 'window-changed' }
   | { readonly kind: 'new-window'; readonly url: string }
   /** Answered with `menu`. */
   | { readonly kind: 'menu-wanted' }
   | { readonly kind: 'menu-chosen'; readonly id: number }
-  /** Something to do with the text that has the focus. */
+  /** An action on the focused text. */
   | { readonly kind: 'text'; readonly action: TextAction };
 
 export type TextAction = 'cut' | 'copy' | 'paste' | 'selectAll';
@@ -59,7 +59,7 @@ export interface Shortcut {
   readonly shift: boolean;
 }
 
-/** One title of the menu bar, and what is below it. */
+/** A title in the menu bar, and the entries below it. */
 export interface Menu {
   readonly label: string;
   readonly entries: readonly MenuEntry[];
@@ -67,10 +67,10 @@ export interface Menu {
 
 export type MenuEntry =
   | 'separator'
-  /** Without an id it can't be chosen now. */
+  /** Disabled without an id. */
   | { readonly label: string; readonly shortcut?: string; readonly id?: number };
 
-// ------------------------------------------------------------------ questions that hold the page until they are answered
+// ------------------------------------------------------------------ questions that block the page
 
 export interface KeyPress extends Shortcut {
   readonly isAutoRepeat: boolean;
@@ -79,5 +79,5 @@ export interface KeyPress extends Shortcut {
 export type PageQuestion =
   { readonly kind: 'key'; readonly press: KeyPress } | { readonly kind: 'navigate'; readonly url: string };
 
-/** `refuse`: what the page was about to do must not happen. */
+/** `refuse`: the page must not do what it asked about. */
 export type PageAnswer = 'refuse' | 'allow';

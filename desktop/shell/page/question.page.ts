@@ -1,6 +1,6 @@
 import { type PageAnswer, type PageQuestion, QUESTION_PATH } from './protocol';
 
-/** Asks the host and holds the page until it answers: what comes next depends on it. Without an answer, allow. */
+/** Blocks the page until the host answers, as the next step depends on that. Without an answer, returns `allow`. */
 export function askHost(ticket: string, question: PageQuestion): PageAnswer {
   const request = new XMLHttpRequest();
   request.open('POST', `${QUESTION_PATH}?${ticket}`, false);

@@ -1,6 +1,6 @@
 import type { KeyPress, Shortcut } from './protocol';
 
-/** Reads "Ctrl+Shift+I" or "Alt+Cmd+I". */
+/** Parses a shortcut such as "Ctrl+Shift+I" or "Alt+Cmd+I". */
 export function parseShortcut(text: string): Shortcut {
   const parts = text.toLowerCase().split('+');
   return {

@@ -1,4 +1,4 @@
-// What a text field offers at a click of the other mouse button. The browser's own menu would offer its tools, too.
+// The context menu of text fields. The browser's own menu would offer the browser's tools, too.
 import style from './menu-bar.css?inline';
 import { createElement, drawEntry } from './menu-bar.page';
 import type { TextAction } from './protocol';
@@ -20,7 +20,7 @@ const ITEMS: readonly { readonly action: TextAction; readonly label: string; rea
   { action: 'selectAll', label: 'Select All', shortcut: 'Ctrl+A' },
 ];
 
-/** Before the page's own listeners. */
+/** Listeners with this option run before the page's own. */
 const FIRST = { capture: true };
 const EDGE = 8;
 
@@ -28,7 +28,7 @@ function canDo(action: TextAction, field: TextField): boolean {
   const isInput = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
   const isReadOnly = isInput && field.readOnly;
   const isSecret = field instanceof HTMLInputElement && field.type === 'password';
-  // Fields for numbers and e-mail addresses don't tell.
+  // Fields for numbers and e-mail addresses don't reveal their selection.
   const hasSelection = isInput
     ? field.selectionStart === null || field.selectionStart !== field.selectionEnd
     : getSelection()?.isCollapsed === false;
@@ -44,7 +44,7 @@ function canDo(action: TextAction, field: TextField): boolean {
   }
 }
 
-/** What a script selects has no handles, with which the browser would show fingers its own menu over ours. */
+/** Selects the text again by script, which removes the touch handles: with them, the browser shows its own menu. */
 function dropHandles(field: TextField): void {
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
   const { selectionStart, selectionEnd } = field;
@@ -58,7 +58,7 @@ export function offerTextMenu(socket: PageSocket): void {
   const findActive = () => buttons().findIndex((button) => button.hasAttribute('data-active'));
   const close = () => host.remove();
 
-  /** The field keeps the focus, and with it what is selected. */
+  /** Highlights a button without focusing it, so that the field keeps its focus and selection. */
   const activate = (wanted: Element | undefined) => {
     for (const button of buttons()) button.toggleAttribute('data-active', button === wanted);
   };
@@ -83,7 +83,7 @@ export function offerTextMenu(socket: PageSocket): void {
     host.style.top = `${y + height + EDGE > innerHeight ? Math.max(EDGE, y - height) : y}px`;
   };
 
-  // A finger's tap on selected text reports a menu, too. Only a finger that rests there wants one.
+  // A tap on selected text also triggers `contextmenu`, but only a long press should open the menu.
   let isPressed = false;
   const press = ({ type, button }: MouseEvent) => {
     isPressed = type === 'mousedown' && button === 0;
@@ -106,7 +106,7 @@ export function offerTextMenu(socket: PageSocket): void {
     else if (event.key === 'ArrowUp') activate(buttons().at(active <= 0 ? -1 : active - 1));
     else if (event.key === 'Enter' && active >= 0) choose(buttons()[active]);
     else if (event.key === 'Escape' || event.key === 'Tab') close();
-    else return close(); // and the key does what it always does
+    else return close(); // and let the key do what it usually does
     event.preventDefault();
     event.stopImmediatePropagation();
   };
@@ -120,7 +120,7 @@ export function offerTextMenu(socket: PageSocket): void {
     const button = buttonAt(event);
     if (button) choose(button);
   });
-  // A dialog would take a click in the menu for one beside itself.
+  // A dialog would treat a click in the menu as a click outside the dialog.
   for (const name of ['pointerdown', 'click']) host.addEventListener(name, (event) => event.stopPropagation());
   const leave = ({ target }: Event) => {
     if (target !== host) close();

@@ -12,7 +12,7 @@ import { reportWindow } from './window.page';
 export interface PageTransport {
   /** Rejects with exactly the message that the host's handler threw. */
   call(channel: string, message?: unknown): Promise<unknown>;
-  /** Never answered, never fails. */
+  /** Sends a message that gets no answer. Never fails. */
   send(channel: string, message?: unknown): void;
   /** Returns a function that removes this one registration. */
   on(channel: string, listener: (payload: unknown) => void): () => void;
@@ -30,7 +30,7 @@ export function runsInApplicationPage(): boolean {
   return typeof shellSettings !== 'undefined' && window === window.top && location.origin === PAGE_ORIGIN;
 }
 
-/** Call once, and only where `runsInApplicationPage` says yes. */
+/** Call it once, and only if `runsInApplicationPage` returns true. */
 export function connectTransport(): PageTransport {
   const waiting = new Map<number, Waiting>();
   const listeners = new Map<string, Set<{ readonly listener: (payload: unknown) => void }>>();
@@ -64,7 +64,7 @@ export function connectTransport(): PageTransport {
   };
 
   const socket = openSocket(shellSettings.ticket, { onFrame, onBroken });
-  const menuBar = shellSettings.hasMenuBar ? offerMenuBar(socket) : null; // keys are its own while it is open
+  const menuBar = shellSettings.hasMenuBar ? offerMenuBar(socket) : null; // first: it takes all keys while open
   const keys = reportKeys(shellSettings);
   askBeforeLeaving(shellSettings);
   reloadWithoutFiles();

@@ -1,4 +1,4 @@
-// Reports what happens to the page's window, and takes away what only a browser's window needs.
+// Reports events of the page's window, and disables behaviour that only makes sense in a browser.
 import type { PageSocket } from './socket.page';
 
 export function reportWindow(socket: PageSocket): void {
@@ -6,18 +6,18 @@ export function reportWindow(socket: PageSocket): void {
   addEventListener('resize', () => socket.send({ kind: 'window-changed' }));
   document.addEventListener('visibilitychange', () => socket.send({ kind: 'window-changed' }));
 
-  // The mouse's back and forward buttons would leave the page, and with it what isn't saved.
+  // The mouse's back and forward buttons would leave the page, and lose unsaved work.
   addEventListener('mouseup', (event) => {
     if (event.button > 2) event.preventDefault();
   });
 
-  // Ctrl and the wheel, or two fingers, would enlarge the whole page, and push the icon out of the window.
+  // Zooming with Ctrl and the wheel or with two fingers would push the icon out of the window.
   addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { passive: false });
   addEventListener('DOMContentLoaded', () => {
     document.documentElement.style.touchAction = 'pan-x pan-y';
   });
 
-  // A file that is dropped beside the places for it would replace the page.
+  // A file dropped outside a drop zone would replace the page.
   addEventListener('dragover', (event) => {
     if (event.defaultPrevented) return;
     event.preventDefault();

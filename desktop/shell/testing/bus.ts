@@ -1,4 +1,4 @@
-// A private D-Bus for tests: it starts no services, so that nothing of the desktop gets involved.
+// A private D-Bus for tests. It starts no services, so the user's desktop isn't affected.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';

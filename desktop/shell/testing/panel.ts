@@ -6,7 +6,7 @@ import { connectAs } from './bus';
 const WATCHER = 'org.kde.StatusNotifierWatcher';
 const MENU = { path: '/MenuBar', interface: 'com.canonical.dbusmenu' };
 
-/** Does what a panel does: takes items, reads them and sends clicks. */
+/** Starts a panel, which records the tray icons that are registered with it. */
 export async function startPanel({ isShown = true } = {}) {
   const bus = await connectAs('session', WATCHER);
   const items: string[] = [];

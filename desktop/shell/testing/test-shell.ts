@@ -1,4 +1,4 @@
-// The real shell with a real engine, on pages that a test writes itself.
+// Runs the real shell with a real engine, on pages that the test provides.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
@@ -33,14 +33,14 @@ async function buildBridgeScript(): Promise<string> {
 
 export interface TestShell {
   readonly shell: Shell;
-  /** Codes that the process would have ended with. */
+  /** The exit codes of calls that would have ended the process. */
   readonly exitCodes: readonly number[];
-  /** The address of a page with this body. It has `transport`, and `report(value)` for the test. */
+  /** Returns the address of a page with this body. The page has `transport`, and `report(value)` for the test. */
   addPage(html: string): string;
   open(url: string, options?: Partial<WindowOptions>): ShellWindow;
-  /** Paths of all requests that were answered. */
+  /** The paths of all requested pages. */
   readonly served: readonly string[];
-  /** What a page reports next. */
+  /** Resolves to the next value that a page reports. */
   nextReport(): Promise<unknown>;
   close(): Promise<void>;
 }
@@ -82,7 +82,7 @@ export async function startTestShell(env: NodeJS.ProcessEnv = {}): Promise<TestS
     const html = pages.get(pathname);
     if (html === undefined) return new Response('Not found', { status: 404 });
     const report = '<script>const report = (value) => transport.send("report", value);</script>';
-    const icon = '<link rel="icon" href="data:,">'; // else the engine asks for one, and complains, at any time
+    const icon = '<link rel="icon" href="data:,">'; // or the engine requests one at any time, and logs an error
     return new Response(`<!doctype html>${icon}${report}${html}`, { headers: { 'content-type': 'text/html' } });
   });
 

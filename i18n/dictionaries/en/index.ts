@@ -11,7 +11,7 @@ import { onboarding, tutorial } from './onboarding';
 import { userSettings } from './user-settings';
 import { landing, mobile, outdatedBrowser, siteMode } from './web';
 
-/** The texts that every other language follows: their shape is taken from here. */
+/** The English texts. Every other language has to match their structure. */
 export const en = {
   common,
   iconGenerator,

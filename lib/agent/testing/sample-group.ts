@@ -1,4 +1,3 @@
-/** The pictures of a conversation, for tests. */
 import type { AgentMaterialGroup, AgentMaterialImage } from '../records';
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
@@ -11,7 +10,7 @@ export const sampleImage = (aiImageId: string, given: Partial<AgentMaterialImage
   ...given,
 });
 
-/** One iteration with these images, side by side. */
+/** A group with one iteration, which holds the given images. */
 export function sampleGroup(
   images: readonly AgentMaterialImage[],
   given: Partial<AgentMaterialGroup> = {},

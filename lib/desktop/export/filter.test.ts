@@ -49,7 +49,7 @@ test.each([
   });
 });
 
-test('without a context every path passes as it is', () => {
+test('without a context, paths are kept unchanged', () => {
   expect(filterDesktopExportPath(null, 'ios', ' / ')).toEqual({
     shouldInclude: true,
     relativePath: ' / ',
@@ -58,7 +58,7 @@ test('without a context every path passes as it is', () => {
   });
 });
 
-test('the summary counts by preset and folder, in text order', () => {
+test('the summary counts by preset and folder, in alphabetical order', () => {
   const skip = (preset: string, rootFolder: string) => ({ preset, rootFolder, relativePath: `${rootFolder}/a.png` });
   const skipped = [skip('react-native', 'ios'), skip('ionic', 'ios'), skip('ionic', 'android'), skip('ionic', 'ios')];
   const summary = createDesktopExportFilteringSummary(context.detections, skipped);

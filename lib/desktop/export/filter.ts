@@ -1,5 +1,5 @@
-// Fits an export into the project that lies in its folder: paths move to where the project keeps its icons, and files
-// for folders that the project doesn't have are left out.
+// Adapts an export to the project in its folder: paths are rewritten to where the project keeps its icons, and files
+// for folders that the project lacks are left out.
 import { isProjectPreset } from './root-folders';
 import type {
   DesktopExportFilterContext,
@@ -27,7 +27,7 @@ export function filterDesktopExportPath(
   return { shouldInclude: skippedRootFolder === null, relativePath, rootFolder, skippedRootFolder };
 }
 
-/** The longest start that fits wins: an icon set may have moved elsewhere than its catalogue. */
+/** The longest matching prefix wins, because an icon set can be in a different place than its catalogue. */
 function rewritePath(path: string, rewrites: DesktopExportProjectDetection['pathRewrites'] = {}): string {
   const normalized = path.replaceAll('\\', '/');
   const match = Object.entries(rewrites)

@@ -1,6 +1,5 @@
-// Where along the rim the glass shines: patterns of white whose alpha counts. Positions are fractions of the size.
+// White gradients whose alpha determines where the glass shines along its rim. Positions are fractions of the size.
 
-/** Position along the gradient and alpha. */
 type Stop = readonly [position: number, alpha: number];
 
 export type GradientFill =
@@ -20,7 +19,7 @@ export type GradientFill =
 
 export type GradientMaskName = 'top-rim' | 'specular' | 'undershine' | 'ambient';
 
-/** The first fill of each is drawn as it is, later ones in screen mode. */
+/** The first fill of each mask is drawn normally, later ones in screen mode. */
 export const GRADIENT_MASKS: Readonly<Record<GradientMaskName, readonly GradientFill[]>> = {
   'top-rim': [
     radial(0.08, 0.08, 0.64, [0, 1], [0.16, 0.98], [0.4, 0.55], [0.68, 0.14], [1, 0]),

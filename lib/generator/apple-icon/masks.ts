@@ -1,4 +1,4 @@
-// The images of the glass overlay as files, for pages that show them as elements.
+// Provides the images of the glass overlay as data URLs, for pages that show them as elements.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { normalizeIconAdjustments } from '../icon-adjustments';
 import type { ProcessingOptions } from '../processing-options';
@@ -9,7 +9,7 @@ import { type GlassMeasures, getClipLayers, type LiquidGlassMasks, measureGlass 
 
 const cache = new BoundedCache<Promise<LiquidGlassMasks>>({ maxEntries: 8, maxBytes: 33_554_432, ttlMs: 60_000 });
 
-/** The masks for a source at a size. Overlapping equal requests share one computation. */
+/** Creates the masks for a source image. Equal requests share one result. */
 export function createLiquidGlassMasks(
   sourceUrl: string,
   size: number,
@@ -36,7 +36,7 @@ export function createLiquidGlassMasks(
   return pending;
 }
 
-/** Where nothing can be drawn, the icon stands in for all that would be made of it. */
+/** Without `OffscreenCanvas`, the icon itself replaces every image. */
 function useSourceForAll(url: string): LiquidGlassMasks {
   return {
     sourceDataUrl: url,

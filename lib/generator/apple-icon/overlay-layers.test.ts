@@ -30,7 +30,7 @@ test.each([
   expect(getLiquidGlassOverlayLayers(400, given)).toEqual(getLiquidGlassOverlayLayers(400, counted));
 });
 
-test('the icon stands in for its masks where nothing can be drawn', async () => {
+test('the icon itself replaces its masks where nothing can be drawn', async () => {
   const masks = await createLiquidGlassMasks('data:,icon', 400, 60, createDefaultProcessingOptions());
   expect(Object.values(masks)).toEqual(Array(8).fill('data:,icon'));
 });

@@ -1,4 +1,4 @@
-// The seven sheets of the glass treatment that lie over the icon.
+// The seven layers of the glass effect, which are drawn over the icon.
 
 export type LiquidGlassMaskName = 'rim' | 'top-rim' | 'specular' | 'undershine' | 'ambient';
 
@@ -15,14 +15,14 @@ export interface LiquidGlassOverlayLayer {
 }
 
 type Rgb = readonly [number, number, number];
-/** Colour, alpha, percent. */
+/** Colour, alpha, and position in percent. */
 type Stop = readonly [Rgb, number, number];
 
 const WHITE: Rgb = [255, 255, 255];
 const SKY: Rgb = [212, 245, 255];
 const INK: Rgb = [12, 18, 28];
 
-/** The overlay in stacking order. Intensity is a percentage; blurs grow with the size. */
+/** Returns the layers in stacking order. `intensity` is a percentage, and the blurs grow with `size`. */
 export function getLiquidGlassOverlayLayers(size: number, intensity: number): LiquidGlassOverlayLayer[] {
   const q = getGlassStrength(intensity);
   const unit = size / 400;
@@ -126,7 +126,7 @@ export function getGlassStrength(intensity: number): number {
   return Math.min(100, Math.max(0, intensity)) / 100;
 }
 
-/** A colour text whose alpha is clamped and has four decimals. */
+/** Writes a CSS colour. Alpha is clamped and has four decimals. */
 function writeRgba([red, green, blue]: Rgb, alpha: number): string {
   return `rgba(${red}, ${green}, ${blue}, ${Math.min(1, Math.max(0, alpha)).toFixed(4)})`;
 }

@@ -57,7 +57,7 @@ it('writes an ICO that icotool reads image by image', async () => {
   expect([...data.subarray(0, 4)]).toEqual([0x30, 0x80, 0xff, 0x80]);
 });
 
-it("begins an ICO with the image that the platform's tools make the window's icon from", async () => {
+it("begins an ICO with the image from which the platform's tools make the window icon", async () => {
   const readWidths = async (preset: string) => {
     const icons = presetIcons(preset).map((image) => ({ ...image, preset }));
     const outputs = getPreset(preset)?.bundledOutputs?.filter(({ format }) => format === 'ico');
@@ -102,7 +102,7 @@ it.each([
 });
 
 it('writes the smallest icons of an ICNS pixel by pixel', async () => {
-  // Long runs, short ones and none.
+  // Pixels with long runs, short runs and none.
   const pixels = Uint8Array.from({ length: 32 * 32 * 4 }, (_, at) => (at < 2000 ? 7 : at < 3000 ? at >> 3 : at * at));
   const image = sharp(pixels, { raw: { width: 32, height: 32, channels: 4 } });
   const { blob } = await convertToICNS([
@@ -113,12 +113,12 @@ it('writes the smallest icons of an ICNS pixel by pixel', async () => {
   expect([...extracted]).toEqual([...pixels]);
 });
 
-it('refuses an ICNS without any image that has a type', async () => {
+it('refuses an ICNS if no image has a matching type', async () => {
   const image = { ...icon('icon.png', 20), size: 20 };
   await expect(convertToICNS([image])).rejects.toThrow('No valid icons for ICNS conversion');
 });
 
-it('puts bundles before the icons, the last one first, also where images cannot be drawn', async () => {
+it('puts bundles before the icons in reverse order, even where images cannot be drawn', async () => {
   const icons = presetIcons('electron').map((image) => ({ ...image, preset: 'electron' }));
   const outputs = [
     { format: 'ico', filename: 'a/App.ICO', includeSizes: [16, 48, 1024] },

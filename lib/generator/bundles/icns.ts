@@ -1,4 +1,4 @@
-// Apple icon files: a list of typed elements. Most are a whole PNG file, the smallest are pixels.
+// Writes Apple icon files: lists of typed elements. Most are whole PNG files, the smallest run-length encoded pixels.
 import { createFile, readFile } from '@/lib/utils/image/file-bytes';
 import { rasterFromBlob } from '../raster';
 import type { BundleBlob, BundleIcon } from './types';
@@ -9,7 +9,7 @@ export interface IcnsImage {
   readonly size: number;
 }
 
-/** Names that say which slot an image was made for; 32 pixels can be 32 × 32 or 16 × 16 at twice the density. */
+/** File names that determine an image's slot: 32 pixels can be 32 × 32, or 16 × 16 at twice the density. */
 const TYPES_BY_FILE_NAME: ReadonlyMap<string, string> = new Map([
   ['icon_16x16.png', 'is32'],
   ['icon_32x32.png', 'il32'],
@@ -34,8 +34,8 @@ const TYPES_BY_SIZE: ReadonlyMap<number, string> = new Map([
 ]);
 
 /**
- * Colours → their mask. There are types for PNG files of these sizes, too, but inside an application macOS takes their
- * bytes for pixels, and shows noise.
+ * Types for plain colours → the types of their masks. PNG files of these sizes have types, too, but inside an
+ * application macOS reads their bytes as pixels and shows noise.
  */
 const MASKS: ReadonlyMap<string, string> = new Map([
   ['is32', 's8mk'],
@@ -52,7 +52,7 @@ function isIcnsIcon({ width, height }: BundleIcon): boolean {
   return width === height && TYPES_BY_SIZE.has(width);
 }
 
-/** The icons that an ICNS file made of all of them would hold: the first one of each type. */
+/** Picks the icons that an ICNS file would contain: the first one of each type. */
 export function pickIcnsIcons<Icon extends BundleIcon>(icons: readonly Icon[]): Icon[] {
   const picked = new Map<string | undefined, Icon>();
   for (const icon of icons.filter(isIcnsIcon)) {
@@ -89,15 +89,15 @@ async function createElements(type: string, blob: Blob): Promise<Uint8Array<Arra
   if (mask === undefined) return [createElement(type, await readFile(blob))];
   const { data } = await (await rasterFromBlob(blob)).pixels();
   const getChannel = (channel: number) => data.filter((_, at) => at % 4 === channel);
-  // Without the zero at the end, Macs with Apple's own processors lose the last run.
+  // Without the zero at the end, Macs with Apple's own processors drop the last run.
   const colors = [...[0, 1, 2].flatMap((channel) => packBytes(getChannel(channel))), 0];
   return [createElement(type, Uint8Array.from(colors)), createElement(mask, Uint8Array.from(getChannel(3)))];
 }
 
-/** Three or more equal bytes, or bytes with which none such begin. */
+/** Matches three or more equal bytes, or a sequence of bytes without such a run. */
 const RUNS = /(.)\1{2,129}|(?:(.)(?!\2\2)){1,128}/gs;
 
-/** Equal bytes become two: their number and the byte. The others stand behind their number. */
+/** Run-length encoding: a run becomes its length and the byte, other bytes follow their count. */
 function packBytes(bytes: Uint8ClampedArray): number[] {
   const runs = String.fromCharCode(...bytes).matchAll(RUNS);
   return Array.from(runs, ([run, repeated]) =>
@@ -112,7 +112,7 @@ const createElement = (type: string, payload: Uint8Array<ArrayBuffer>) => [
   payload,
 ];
 
-/** Four letters and the length of what follows, the header included. */
+/** The four letters of the type and the length of the element, including this header. */
 function createHeader(type: string, length: number): Uint8Array<ArrayBuffer> {
   const header = new DataView(new ArrayBuffer(HEADER_LENGTH));
   for (let index = 0; index < 4; index++) header.setUint8(index, type.charCodeAt(index));

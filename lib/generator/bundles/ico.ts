@@ -1,10 +1,10 @@
-// Windows icon files: a directory of images, each a whole PNG file.
+// Writes Windows icon files: a directory of images, each of which is a whole PNG file.
 import { createFile, readFile } from '@/lib/utils/image/file-bytes';
 import type { BundleBlob, BundleIcon } from './types';
 
 export interface IcoImage {
   readonly blob: Blob;
-  /** Pixels; an icon image is square. */
+  /** Width and height in pixels. */
   readonly size: number;
 }
 
@@ -13,7 +13,7 @@ const ICO_IMAGE_SIZES = new Set([16, 20, 24, 28, 30, 32, 40, 48, 60, 64, 72, 128
 const HEADER_LENGTH = 6;
 const ENTRY_LENGTH = 16;
 
-/** One icon for each size an ICO file can hold, those made for the purpose first. */
+/** Picks one icon for each size that an ICO file can hold, preferably one that was made for it. */
 export function pickIcoIcons<Icon extends BundleIcon>(icons: readonly Icon[]): Icon[] {
   const picked = new Map<number, Icon>();
   for (const icon of icons) {
@@ -33,7 +33,7 @@ export function selectICOSizes(icons: readonly (BundleIcon & { readonly blob: Bl
   return pickIcoIcons(icons).map(({ blob, width }) => ({ blob, size: width }));
 }
 
-/** Writes the images smallest first, but for one `firstSize` before them, and sorts the given list so. */
+/** Writes the images from small to large, but the one of `firstSize` first. Sorts the given list in place. */
 export async function convertToICO(images: IcoImage[], baseName = 'icon', firstSize?: number): Promise<BundleBlob> {
   const rankSize = ({ size }: IcoImage) => (size === firstSize ? 0 : size);
   images.sort((a, b) => rankSize(a) - rankSize(b));

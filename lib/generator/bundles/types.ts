@@ -1,4 +1,4 @@
-/** A rendered icon; width and height are those of its pixels. */
+/** A rendered icon, with its size in pixels. */
 export interface BundleIcon {
   readonly name: string;
   readonly width: number;

@@ -1,11 +1,11 @@
-// The macOS dock leaves room around its icons. An icon that fills its whole square looks too big beside them.
+// Shrinks icons for the macOS dock. Icons there have a margin, so one that fills its whole square looks too big.
 import type { IconFormat } from '../processing-options';
 import { type IconRaster, type PixelBounds, rasterFromBlob } from '../raster';
 
-/** Shares of the square's side. */
+/** Fractions of the square's side. */
 const LARGEST_EXTENT = 0.877;
 const INSET_EXTENT = 0.875;
-/** So little shrinking isn't worth the softer edges. */
+/** Closer to 1, shrinking isn't worth the softer edges. */
 const UNCHANGED_SCALE = 0.998;
 
 export async function insetForDock(raster: IconRaster): Promise<IconRaster> {
@@ -18,7 +18,7 @@ function getInsetScale(bounds: PixelBounds | null, size: number): number {
   return extent > LARGEST_EXTENT ? INSET_EXTENT / extent : 1;
 }
 
-/** Outside of pages nothing can be drawn: icons stay as they are. */
+/** Nothing can be drawn outside of pages, so icons stay unchanged there. */
 const canDraw = () => typeof OffscreenCanvas !== 'undefined';
 
 export async function getMacOSDockOpticalInsetScale(blob: Blob, size: number): Promise<number> {

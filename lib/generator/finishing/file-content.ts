@@ -1,4 +1,4 @@
-// The files of a pack stay pixels until it is known how each of them is written.
+// The files of a pack stay pixels until it is decided how each of them is encoded.
 import type { IconFormat } from '../processing-options';
 import type { IconRaster, QuantizeOptions } from '../raster';
 

@@ -7,7 +7,7 @@ import {
   postProcessIcnsBundleIconForPreset,
 } from '.';
 
-/** A transparent square with a red one of the given side in its middle. */
+/** A red square of the given side, centred on a transparent one. */
 async function drawSquare(side: number, size = 1000): Promise<Blob> {
   const canvas = new OffscreenCanvas(size, size);
   const context = canvas.getContext('2d');
@@ -23,7 +23,7 @@ it.each([
   [876, 1],
   [880, 0.875 / 0.88],
   [1000, 0.875],
-])('shrinks a square of %i thousandths by %d for the dock', async (side, scale) => {
+])('scales a square of %i thousandths by %d for the dock', async (side, scale) => {
   const blob = await drawSquare(side);
   expect(await getMacOSDockOpticalInsetScale(blob, 1000)).toBeCloseTo(scale, 10);
   const inset = await applyMacOSDockOpticalInset(blob, 1000, 'png');
@@ -31,7 +31,7 @@ it.each([
   expect(await getMacOSDockOpticalInsetScale(inset, 1000)).toBe(1);
 });
 
-it('measures an image at the size asked for', async () => {
+it('measures an image at the requested size', async () => {
   expect(await getMacOSDockOpticalInsetScale(await drawSquare(1000), 100)).toBe(0.875);
   const inset = await applyMacOSDockOpticalInset(await drawSquare(1000), 100, 'webp');
   expect(inset.type).toBe('image/webp');
@@ -51,7 +51,7 @@ it('insets what the dock shows: macOS icons, and the ICNS contents of full-bleed
   expect(await postProcessIcnsBundleIconForPreset('macos', icon)).toBe(icon);
 });
 
-it('reports an image that cannot be read, or exports it as it came', async () => {
+it('reports an image that cannot be read, or exports it unchanged', async () => {
   const broken = new Blob(['no image'], { type: 'image/png' });
   await expect(applyMacOSDockOpticalInset(broken, 64, 'png')).rejects.toThrow(
     'Failed to load generated icon for macOS post-processing',

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { getAllPresets } from '../presets';
 import { shouldForceOpaqueRgbPng } from './preset-rules';
 
-it('flattens the icons of phones and tablets from Apple and no others', () => {
+it('removes the alpha channel from icons for iPhone and iPad, and no others', () => {
   const flattened = getAllPresets().flatMap(({ name, sizes }) => {
     const count = sizes.filter((size) => shouldForceOpaqueRgbPng(name, size.name)).length;
     return count ? [[name, count]] : [];

@@ -17,8 +17,8 @@ import { getSelectedPresets } from './render-icon-pack';
 import type { IconPackFile, IconPackRequest, PackImage, RenderedIconPack } from './types';
 
 /**
- * Every file of the pack, in the order in which they are written: for each preset its bundles and icons, then the
- * files that come with them. All are made side by side.
+ * Creates all files of the pack in parallel. Returns them in the order in which they are written: for each preset its
+ * bundles and icons, then the files that accompany them.
  */
 export async function finishIconPack({ request, images }: RenderedIconPack): Promise<IconPackFile[]> {
   const files = await Promise.all(
@@ -36,13 +36,13 @@ export async function finishIconPack({ request, images }: RenderedIconPack): Pro
 /** The images of one scale and format. */
 interface Pass extends Pick<PackImage, 'scale' | 'format'> {
   readonly images: readonly PackImage[];
-  /** Folders that tell the passes apart. */
+  /** Folders that keep the passes apart. */
   readonly folders: readonly string[];
 }
 
 function getPasses({ processingOptions }: IconPackRequest, preset: PlatformPreset, images: readonly PackImage[]) {
   const { scales, formats } = getEffectiveExportOptionsForPreset(preset.name, processingOptions.exportOptions);
-  // A size can insist on a format that the export didn't choose.
+  // A size can require a format that wasn't chosen for the export.
   const renderedFormats = [...new Set(images.map(({ format }) => format))];
   return scales.flatMap((scale) =>
     renderedFormats.map((format): Pass => {
@@ -136,7 +136,10 @@ function replaceExtension(name: string, format: IconFormat): string {
   return `${removeImageEnding(name)}.${extension}`;
 }
 
-/** Paths with a folder of their own are made for a project and stay as they are; others would meet in one folder. */
+/**
+ * With several presets, bare file names go into a folder for their preset, or they could collide. Paths with folders
+ * are made for a project.
+ */
 export function getPackPath(
   { selectedPresets }: IconPackRequest,
   preset: string,

@@ -16,7 +16,7 @@ export interface IconPackZipResult {
   readonly blob: Blob;
   /** Null when the request had no filter context. */
   readonly filtering: DesktopExportFilteringSummary | null;
-  /** What an agent should know of the icons. */
+  /** Warnings about the icons, for agents. */
   readonly message?: string | undefined;
 }
 
@@ -32,7 +32,7 @@ export async function createDesktopIconPackZip({
 
 export async function zipIconPack({ files }: PlacedIconPack): Promise<Blob> {
   const entries = await Promise.all([...files].map(async ([path, { blob }]) => [path, await readFile(blob)] as const));
-  // Images are compressed already: storing them saves the time.
+  // Images are already compressed, so storing them as they are saves time.
   const archive = zipSync(Object.fromEntries(entries), { ...ZIP_ENTRIES, level: 0 });
   return new Blob([archive], { type: 'application/zip' });
 }

@@ -8,13 +8,16 @@ import { mergeContentsJson } from './merge-contents-json';
 import type { IconPackFile } from './types';
 
 export interface PlacedIconPack {
-  /** What is written, by path. `path` of a file is its final one too. */
+  /** The files to write by their final path, which is also in their `path`. */
   readonly files: ReadonlyMap<string, IconPackFile>;
-  /** What a project in the export folder has no place for; null without a filter context. */
+  /** The files for which a project in the export folder has no place; null without a filter context. */
   readonly filtering: DesktopExportFilteringSummary | null;
 }
 
-/** Fits a finished pack into the folder it goes to. Of two files with one path the later one is written. */
+/**
+ * Adapts a finished pack to its target folder. If two files have the same path, the later one is written, but
+ * `Contents.json` files are merged.
+ */
 export async function placePackFiles(
   packFiles: readonly IconPackFile[],
   filterContext: DesktopExportFilterContext | null = null,
@@ -42,5 +45,5 @@ export async function placePackFiles(
   };
 }
 
-/** Icons for several systems, such as iOS and macOS, can lie in one AppIcon set, which then has one descriptor. */
+/** Icons for several systems, such as iOS and macOS, can share one AppIcon set, and then also its descriptor. */
 const isAppIconSetList = (path: string) => /(^|\/)Contents\.json$/.test(path);

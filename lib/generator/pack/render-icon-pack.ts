@@ -12,12 +12,12 @@ import { type IconRaster, type RenderedRaster, renderRastersForPreset } from '..
 import { renderMaskableIcon } from '../side-files';
 import type { IconPackRequest, PackImage, RenderedIconPack } from './types';
 
-/** The selected presets in the order of the selection; names without a preset are passed over. */
+/** The selected presets in the order of the selection, without unknown names. */
 export function getSelectedPresets({ presets, selectedPresets }: IconPackRequest): PlatformPreset[] {
   return selectedPresets.flatMap((name) => presets.find((preset) => preset.name === name) ?? []);
 }
 
-/** Draws every icon of the pack. What is written, where and how, is decided when the pack is finished. */
+/** Renders every icon of the pack. `finishIconPack` decides which files are written, where and how. */
 export async function renderIconPack(request: IconPackRequest): Promise<RenderedIconPack> {
   if (!isSingleFolderName(request.pathOptions?.reactNativeIosAppName ?? '')) {
     throw new Error('reactNativeIosAppName cannot contain path separators.');
@@ -62,7 +62,7 @@ async function renderPreset(preset: PlatformPreset, request: IconPackRequest): P
   return images.flat();
 }
 
-/** Where the platform shows an icon in a way of its own, the file makes room for that. */
+/** Adds the margin that an icon needs in the macOS dock or as a maskable icon. */
 async function fitToPlatform(
   icon: RenderedRaster,
   { name: preset }: PlatformPreset,

@@ -9,14 +9,14 @@ export interface IconPackRequest {
   readonly presets: readonly PlatformPreset[];
   readonly sourceImageDataUrl: string;
   readonly selectedPresets: readonly string[];
-  /** Names of sizes; a preset without any takes all of them. */
+  /** Names of sizes. A preset without any includes all its sizes. */
   readonly selectedSizes: Readonly<Record<string, ReadonlySet<string>>>;
   readonly customSizes: Readonly<Record<string, readonly PresetSize[]>>;
   readonly processingOptions: ProcessingOptions;
   readonly pathOptions?: ExportPathOptions;
 }
 
-/** A rendered icon. Bundle-only ones feed ICO and ICNS files and are never written themselves. */
+/** A rendered icon. Bundle-only icons are used in ICO and ICNS files, and never written themselves. */
 export interface PackImage extends RenderedRaster {
   readonly preset: string;
   readonly bundleOnly: boolean;
@@ -30,9 +30,9 @@ export interface RenderedIconPack {
 
 export interface IconPackFile {
   readonly preset: string;
-  /** Where it lies in the pack, before a project's own layout is considered. */
+  /** The path in the pack, before it is adapted to a project's layout. */
   readonly path: string;
   readonly blob: Blob;
-  /** A file that comes with the icons; false for icons and the bundles made of them. */
+  /** True for files that accompany the icons, false for icons and bundles. */
   readonly isSideFile: boolean;
 }

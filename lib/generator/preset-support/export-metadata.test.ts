@@ -28,7 +28,7 @@ it.each([
   ['My\nApp', false],
   ['ü'.repeat(127), true],
   ['ü'.repeat(128), false],
-])('takes %j as one folder: %s', (name, expected) => {
+])('accepts %j as the name of one folder: %s', (name, expected) => {
   expect(isSingleFolderName(name)).toBe(expected);
 });
 
@@ -44,6 +44,6 @@ it.each([
   ['C:icon', false],
   ['a//b', false],
   ['a\0', false],
-])('takes %j as the name of a custom size: %s', (path, expected) => {
+])('accepts %j as the name of a custom size: %s', (path, expected) => {
   expect(isOutputPath(path)).toBe(expected);
 });

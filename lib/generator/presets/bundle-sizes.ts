@@ -1,10 +1,10 @@
 import { macOSAppIconAssets } from '../preset-support/resources';
 import type { PresetSize } from './types';
 
-/** Where images lie that only feed ICO and ICNS files. */
+/** The folder of images that are only used in ICO and ICNS files. */
 const BUNDLE_FOLDER = '__bundle__';
 
-/** The images of an ICO file as Windows programs want it. */
+/** The image sizes that Windows programs expect in an ICO file. */
 export const ICO_SIZES: readonly number[] = [16, 24, 32, 48, 64, 128, 256];
 
 export function createIcoBundleOnlySizes(prefix = BUNDLE_FOLDER): PresetSize[] {

@@ -10,7 +10,7 @@ import {
   sortPresetNames,
 } from '.';
 
-/** preset, sizes in all, written sizes, formats of its bundles */
+/** Preset, number of sizes, number of written sizes, formats of its bundles. */
 const contents: [string, number, number, string][] = [
   ['web', 9, 9, 'ico'],
   ['pwa', 11, 11, ''],
@@ -63,7 +63,7 @@ describe('the preset catalogue', () => {
     }
   });
 
-  it.each(platforms)('knows of $name all that its files need', (platform) => {
+  it.each(platforms)('has the traits that the files of $name need', (platform) => {
     const { preset, adaptiveIcon, appIconSets = {}, isOpaque, project } = platform;
     const findFolders = (pattern: RegExp) => [
       ...new Set(preset.sizes.flatMap(({ name, bundleOnly }) => (bundleOnly ? [] : (pattern.exec(name)?.[1] ?? [])))),
@@ -75,7 +75,7 @@ describe('the preset catalogue', () => {
     if (project) expect(project.folders).toEqual(expect.arrayContaining(findFolders(/^([^/]+)\//)));
   });
 
-  it('gives each icon the pixels that its place or name stands for', () => {
+  it('gives each icon the size that its folder or name implies', () => {
     const densities: Readonly<Record<string, number>> = { l: 0.75, m: 1, h: 1.5, xh: 2, xxh: 3, xxxh: 4 };
     const sizes = getAllPresets().flatMap((preset) => preset.sizes);
     const expected = sizes.flatMap(({ name }) => {
@@ -89,7 +89,7 @@ describe('the preset catalogue', () => {
     expect(sizes.filter(({ width, height }) => width !== height)).toEqual([]);
   });
 
-  it('knows no preset by the name of an object member', () => {
+  it('finds no preset by the name of an object member', () => {
     expect(getPreset('constructor')).toBeUndefined();
     expect(getPreset('chrome-extension')?.name).toBe('chrome-extension');
   });

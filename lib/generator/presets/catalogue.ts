@@ -9,19 +9,19 @@ export function getPlatform(name: string): Platform | undefined {
   return byName.get(name);
 }
 
-/** How tables of all platforms begin, unlike the lists that people see. Newer platforms follow. */
+/** The first platforms in tables of all platforms, whose order differs from the display order. Newer ones follow. */
 const FIRST_IN_TABLES =
   'web pwa android ios macos windows chrome-extension qt wpf xamarin electron flutter kotlin-compose ionic expo lynx tauri java react-native';
 const placeInTables = ({ preset }: Platform) =>
   FIRST_IN_TABLES.split(' ').indexOf(preset.name) + 1 || Number.MAX_SAFE_INTEGER;
 const inTableOrder = platforms.toSorted((a, b) => placeInTables(a) - placeInTables(b));
 
-/** A value for each platform, by its preset's name. */
+/** Builds a table with one value for each platform, keyed by the name of its preset. */
 export function tabulatePlatforms<Value>(read: (platform: Platform) => Value): Readonly<Record<string, Value>> {
   return Object.fromEntries(inTableOrder.map((platform) => [platform.preset.name, read(platform)]));
 }
 
-/** Every platform an export can write. Host and pages share these records: treat them as read-only. */
+/** All presets by name. The host and pages share these records: treat them as read-only. */
 export const presets = tabulatePlatforms(({ preset }) => preset);
 
 export function getPreset(name: string): PlatformPreset | undefined {

@@ -7,7 +7,7 @@ export const presetDisplayOrderMap: ReadonlyMap<string, number> = new Map(
   presetDisplayOrder.map((name, index) => [name, index]),
 );
 
-/** A sorted copy; names that no preset has come last, in alphabetical order. */
+/** Returns a sorted copy. Unknown names come last, in alphabetical order. */
 export function sortPresetNames(names: readonly string[]): string[] {
   const rank = (name: string) => presetDisplayOrderMap.get(name) ?? Number.MAX_SAFE_INTEGER;
   return [...names].sort((a, b) => rank(a) - rank(b) || a.localeCompare(b));

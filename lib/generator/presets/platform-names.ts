@@ -1,13 +1,13 @@
-// What the application calls each platform, and the symbol beside its name.
+// The names and icons with which pages show the platforms.
 import { getPlatform, presets, tabulatePlatforms } from './catalogue';
 
-/** The platforms that the editor knows. Lists are shown in the order of the preset catalogue, not in this one. */
+/** All platforms that the editor supports. Lists use `presetDisplayOrder` instead of this order. */
 export const PLATFORM_ORDER: readonly string[] = Object.keys(presets);
 
 export const PLATFORM_DISPLAY_NAMES = tabulatePlatforms(({ name }) => name);
 export const PLATFORM_ICON_NAMES = tabulatePlatforms(({ icon }) => icon);
 
-/** The platform's name in the language of `names`, else in English; an unknown id names itself. */
+/** Returns the platform's name from `names`, or else in English. Unknown ids are returned unchanged. */
 export function getPlatformDisplayName(id: string, names?: Readonly<Record<string, string>> | null): string {
   const platform = getPlatform(id);
   if (!platform) return id;

@@ -1,83 +1,82 @@
 import type { IconFormat } from '../processing-options';
 import type { PlatformPreset } from './types';
 
-/** All that the application knows of a target platform. Whoever has a rule for some platforms reads it here. */
+/** A target platform with all its traits. Rules that only apply to some platforms read them here. */
 export interface Platform {
-  /** What an export writes. Agents get this record, and none of the traits. */
+  /** The files that an export writes. Agents get only this record, not the traits. */
   readonly preset: PlatformPreset;
-  /** In English; dictionaries can have another. */
+  /** In English. Dictionaries can contain a translation. */
   readonly name: string;
-  /** The symbol beside the name, as its set calls it: "lucide:globe". */
+  /** The icon beside the name, with its icon set: "lucide:globe". */
   readonly icon: string;
   /**
-   * How much of it the user chooses. "free": sizes, scales and formats. "once": the sizes; its file list names each of
-   * them already, for one PNG at scale 1. "whole": none of this; its files replace those of a project, which only works
-   * when none is missing.
+   * What the user can choose. "free": sizes, scales and formats. "once": only the sizes, as the preset has each file
+   * once, as PNG at scale 1. "whole": nothing, because the files replace those of a project and none may be missing.
    */
   readonly output: 'free' | 'once' | 'whole';
-  /** Whether its icons must not let anything shine through. */
+  /** Whether the icons must be opaque everywhere. */
   readonly isOpaque: boolean;
 
-  /** The Android resources that get an adaptive icon beside their launcher icons. */
+  /** The Android resource folder that gets an adaptive icon beside the launcher icons. */
   readonly adaptiveIcon?: { readonly folder: string; readonly format?: IconFormat };
-  /** Folders of Xcode icon sets. Each gets its descriptor, and its icons the look that their devices want. */
+  /** Folders of Xcode icon sets. Each gets a descriptor, and icons that suit its devices. */
   readonly appIconSets?: Readonly<Partial<Record<AppIconSetKind, string>>>;
-  /** Further files for phones and tablets from Apple, which refuse an alpha channel. */
+  /** Further icons for iPhone and iPad, which must not have an alpha channel. */
   readonly opaqueFiles?: RegExp;
-  /** What the Mac's dock shows: every icon, or only those in the ICNS file, which are full-bleed everywhere else. */
+  /** The icons that the macOS dock shows: all, or only those in the ICNS file, while the others are full-bleed. */
   readonly dockIcons?: 'all' | 'in-icns';
-  /** How the names of icons begin that browsers cut to a shape of their own. */
+  /** The name prefix of icons that browsers clip to a shape of their own. */
   readonly maskablePrefix?: string;
-  /** Its tools make the window's icon from the first image of an ICO file, so that one has this size. */
+  /** The size of the first image in ICO files, from which the platform's tools make the window icon. */
   readonly firstIcoSize?: number;
-  /** Its tools read no PNG files with a palette. */
+  /** Set when the platform's tools can't read PNG files with a palette. */
   readonly refusesPalettes?: boolean;
-  /** Texts that tie the icons to a project, or tell the user how to. */
+  /** Text files that connect the icons with a project, or tell the user how to do so. */
   readonly notes?: readonly PlatformNote[];
-  /** What only this platform has, drawn by `side-files`. */
+  /** Set for platforms with special files, which `side-files` creates. */
   readonly ownFiles?: 'expo' | 'godot' | 'unity';
 
   readonly project?: PlatformProject;
-  /** What the folder of its projects shows, where exports don't adapt to these any further. */
+  /** Signs of projects that use the icons, but to which exports aren't adapted. */
   readonly signs?: readonly ProjectSign[];
-  /** What only a library or a plugin shows. It has no icon: the app that tries it lies in a folder of its own. */
+  /** The sign of a library or plugin. These have no icon: the app that demonstrates them has a folder of its own. */
   readonly librarySign?: ProjectSign;
 
-  /** What the list of platforms says in place of the number of sizes. */
+  /** Shown in the list of platforms instead of the number of sizes. */
   readonly contents?: string;
-  /** For the choice of sizes: a system's name, and how the paths of its files begin. */
+  /** Groups in the size selector: the name of a system → the prefixes of its files' paths. */
   readonly systems?: Readonly<Record<string, readonly string[]>>;
 }
 
-/** "ios" serves phones and tablets, "iphone" only the former. */
+/** "ios" is for iPhone and iPad, "iphone" only for the iPhone. */
 export type AppIconSetKind = 'ios' | 'iphone' | 'mac';
 
 export interface PlatformNote {
   readonly name: string;
   readonly lines: readonly string[];
-  /** What the text calls the icon. Only those have it that are for the user to complete. */
+  /** The icon's name in the text. Set only for texts that the user has to complete. */
   readonly iconName?: string;
 }
 
-/** The projects of a platform. In them, the host finds the right places for the files of an export. */
+/** The projects of a platform, in which the host finds the right places for exported files. */
 export interface PlatformProject {
-  /** The top-level folders that the files lie in. What a project has no folder for is left out. */
+  /** The top-level folders of the exported files. Files are left out if the project doesn't have their folder. */
   readonly folders: readonly string[];
-  /** What a project shows, all of it. Xcode projects also tell where their icons lie. */
+  /** The signs of a project, all of which must be present. Xcode projects also specify where their icons are. */
   readonly signs: readonly ProjectSign[] | 'xcode';
-  /** Has the files in a project for several platforms. In one for this platform alone, they lie at its root. */
+  /** This platform's folder in projects for several platforms. Projects for it alone have its contents at the root. */
   readonly partFolder?: string;
-  /** Where an export has the manifest of the Android app. The module around it can have any name in a project. */
+  /** The folder of the Android manifest in an export. In a project, the module around it can have any name. */
   readonly androidApp?: string;
 }
 
-/** One of the alternatives is enough. */
+/** A sign with several alternatives, one of which is enough. */
 export interface ProjectSign {
-  /** Files, or folders if they end in "/". */
+  /** Existing files, or folders if the path ends in "/". */
   readonly paths?: readonly string[];
-  /** On which the project's `package.json` depends. */
+  /** Dependencies in the project's `package.json`. */
   readonly packages?: readonly string[];
   readonly text?: { readonly file: string; readonly pattern: RegExp };
-  /** A module that is an Android app. */
+  /** Set when an Android app among the project's modules is a sign. */
   readonly androidApp?: true;
 }

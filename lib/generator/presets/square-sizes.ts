@@ -1,6 +1,5 @@
 import type { PresetSize } from './types';
 
-/** One square size for each pixel count, named by `name`. */
 export function squareSizes(pixels: readonly number[], name: (size: number) => string): PresetSize[] {
   return pixels.map((size) => ({ width: size, height: size, name: name(size) }));
 }

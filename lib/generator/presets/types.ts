@@ -8,9 +8,9 @@ export interface PresetSize {
   readonly height: number;
   /** Output path below the preset's root, with forward slashes and an extension. */
   readonly name: string;
-  /** Feeds the ICO and ICNS files only; never written as a file of its own. */
+  /** Used only in ICO and ICNS files, never written as a file of its own. */
   readonly bundleOnly?: boolean;
-  /** Written in this format, whatever the export chose. */
+  /** Always written in this format, regardless of the export's formats. */
   readonly preferredFormat?: IconFormat;
 }
 
@@ -18,7 +18,7 @@ export interface PresetSize {
 export interface BundledOutput {
   readonly format: 'ico' | 'icns';
   readonly filename: string;
-  /** Only square images of these widths feed the bundle; absent or empty: all of them may. */
+  /** Only square images of these widths are included. When absent or empty, all can be. */
   readonly includeSizes?: readonly number[];
 }
 

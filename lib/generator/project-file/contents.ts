@@ -1,4 +1,4 @@
-// The slow part of a project file: its picture is hashed, written as text and encrypted.
+// Reads and writes the contents of project files. This is slow: it hashes, encodes and encrypts the picture.
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { fetchFile, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
@@ -12,7 +12,7 @@ interface ImageSize {
 }
 
 export interface MeasuredProjectFile extends EditedProjectFile {
-  /** Null for PNG images, which tell it themselves, and for those that the page can't show. */
+  /** Null for PNG images, whose bytes contain it, and for images that the page can't show. */
   readonly size: ImageSize | null;
 }
 
@@ -24,7 +24,7 @@ export async function writeProjectFile({
 }: MeasuredProjectFile): Promise<Uint8Array<ArrayBuffer>> {
   const imageDataUrl = typeof image === 'string' ? image : await readAsDataUrl(image);
   const data = normalizeData({ ...settings, imageDataUrl });
-  // Both only inform: an image that can't be read is saved without them.
+  // Size and hash are only informative: an image that can't be read is saved without them.
   const bytes = await readImage(image).catch(() => null);
   const { width, height } = size ?? (bytes && readPngSize(bytes)) ?? {};
   const meta = {
@@ -42,7 +42,7 @@ async function readImage(image: Blob | string): Promise<Uint8Array<ArrayBuffer>>
   return typeof image === 'string' ? readPayload(image) : new Uint8Array(await image.arrayBuffer());
 }
 
-/** Width and height are the first that a PNG says after its name. */
+/** A PNG's first block, which follows its signature, begins with width and height. */
 function readPngSize(bytes: Uint8Array): ImageSize | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const isPng = bytes.length >= 24 && view.getUint32(0) === 0x89504e47 && view.getUint32(12) === 0x49484452;

@@ -1,5 +1,4 @@
-// Saves the editor's state into a project file and reads it back, in a page. The host has its own pair of functions
-// for the same bytes.
+// Writes and reads project files in a page. The host has its own functions for the same format.
 import { cutTo, removeExtension } from '@/lib/utils/file-name';
 import { fetchFile } from '@/lib/utils/image/data-url';
 import { measurePicture } from '@/lib/utils/image/load-picture';
@@ -25,7 +24,7 @@ export type {
   ProjectFileSource,
 } from './types';
 
-/** Outside pages the work is done in place. */
+/** Outside of pages, there are no workers and the work is done in place. */
 const hasWorkers = typeof Worker === 'function';
 
 export async function saveGlimbraFile({ imageName, data }: ProjectFileSource): Promise<Blob> {
@@ -40,13 +39,13 @@ export function loadGlimbraFile(file: Blob): Promise<ProjectFileContent> {
   return hasWorkers ? runWorker<ProjectFileContent>({ read: file }) : readProjectFile(file);
 }
 
-/** As `saveGlimbraFile`, but only the bytes, and also for an image in a file. */
+/** Like `saveGlimbraFile`, but returns only the bytes, and also accepts an image in a file. */
 export async function writeGlimbraFile(edited: EditedProjectFile): Promise<Uint8Array<ArrayBuffer>> {
   const measured = { ...edited, size: await measureImage(edited.image) };
   return hasWorkers ? runWorker<Uint8Array<ArrayBuffer>>({ write: measured }) : writeProjectFile(measured);
 }
 
-/** As `loadGlimbraFile`, with the bytes of the image. Given bytes are used up. */
+/** Like `loadGlimbraFile`, but returns the image as bytes. A given array can't be used afterwards. */
 export function openGlimbraFile(file: Blob | Uint8Array<ArrayBuffer>): Promise<OpenedProjectFile> {
   if (!hasWorkers) return openProjectFile(file);
   const isWholeMemory = file instanceof Uint8Array && file.byteLength === file.buffer.byteLength;

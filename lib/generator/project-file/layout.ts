@@ -9,7 +9,7 @@ const MAJOR_VERSION = 1;
 const LENGTH_SIZE = 4;
 /** Magic, version, reserved bytes and the length of the first section. */
 const HEADER_SIZE = 12;
-/** The encrypted section begins with its random start value. */
+/** The encrypted section begins with its random initialisation vector. */
 export const IV_SIZE = 12;
 export const TAG_SIZE = 16;
 const PIECE_LENGTH = 2 ** 20;
@@ -18,8 +18,8 @@ export const createEncryptionKey = (): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(ENCRYPTION_KEY_HEX.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
 
 /**
- * The contents as JSON. The picture's text is written piece by piece: given hundreds of megabytes at once,
- * `JSON.stringify` ends the page.
+ * Converts the contents to JSON. The picture is written in pieces, because `JSON.stringify` crashes the page when it
+ * gets hundreds of megabytes at once.
  */
 export function stringifyContents({ imageDataUrl, ...settings }: ProjectFileData): string {
   let picture = '';

@@ -1,4 +1,4 @@
-// Project files come from other versions, other programs and people with an editor: what they hold is checked here.
+// Checks the contents of project files, which can come from other versions, other programs or a text editor.
 import type { ExportSelection } from '@/desktop/shared/editor-records';
 import { MAX_IMAGE_NAME_LENGTH } from '@/lib/materials/image-name';
 import { isRecord } from '@/lib/utils/records';
@@ -27,7 +27,7 @@ export function normalizeMeta(value: unknown): ProjectFileMeta {
 
 export function normalizeData(value: unknown): ProjectFileData {
   const data = isRecord(value) ? value : {};
-  // Any other address would have whoever opens the file call somebody's server.
+  // Any other address would make the application contact a foreign server when the file is opened.
   if (!isText(data.imageDataUrl) || !/^data:/i.test(data.imageDataUrl)) {
     throw new Error('Invalid file: image data missing');
   }
@@ -38,7 +38,7 @@ export function normalizeData(value: unknown): ProjectFileData {
   };
 }
 
-/** The contents of a file, from their JSON. */
+/** Parses the contents of a project file. */
 export function readData(text: string): ProjectFileData {
   const data = normalizeData(JSON.parse(text));
   const { imageDataUrl: _, ...settings } = data;

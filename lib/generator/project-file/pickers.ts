@@ -1,14 +1,14 @@
-// Opening and saving files with the browser's own dialogs.
+// Opens and saves files with the browser's own dialogs.
 
 interface FileType {
   readonly description: string;
-  /** MIME type → endings with their dot. */
+  /** MIME type → file extensions with their dot. */
   readonly accept: Readonly<Record<string, readonly string[]>>;
 }
 
 declare global {
   interface Window {
-    /** Not in every browser, and not in the DOM types yet. */
+    /** Missing in some browsers, and in the DOM types. */
     showSaveFilePicker?(options: {
       readonly suggestedName: string;
       readonly types: readonly [FileType];
@@ -16,7 +16,7 @@ declare global {
   }
 }
 
-/** False when the user canceled. */
+/** Resolves to false when the user cancels. */
 export async function saveFileWithPicker(
   blob: Blob,
   suggestedName: string,
@@ -60,11 +60,11 @@ export function downloadFile(blob: Blob, fileName: string): void {
   document.body.append(link);
   link.click();
   link.remove();
-  // The browser reads the address a little later.
+  // The browser reads the address a little after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 1000);
 }
 
-/** Asks for a project file; null when the user chose none, or none has come soon after the dialog. */
+/** Lets the user choose a project file. Resolves to null if none arrives soon after the dialog has closed. */
 export async function openFilePicker(): Promise<File | null> {
   const { promise: nothing, resolve } = Promise.withResolvers<readonly File[]>();
   const giveUpSoon = () => setTimeout(() => resolve([]), 300);
@@ -75,7 +75,7 @@ export async function openFilePicker(): Promise<File | null> {
 }
 
 export interface FileChoice {
-  /** Endings and MIME types, with commas between them. */
+  /** File extensions and MIME types, separated by commas. */
   readonly accept: string;
   readonly multiple?: boolean;
 }
@@ -83,9 +83,9 @@ export interface FileChoice {
 let endFormerChoice = () => {};
 
 /**
- * Asks for files with the browser's own dialog; none when the user canceled. The files may come long after the dialog has
- * closed: some browsers fetch them from elsewhere first. Older ones don't tell of a cancel: there, the next question ends
- * this one.
+ * Lets the user choose files in the browser's own dialog. Resolves to an empty list when the user cancels. The files
+ * can arrive long after the dialog has closed, because some browsers download them first. Older browsers don't report a
+ * cancel: there, the promise is pending until the next call.
  */
 export function chooseFiles({ accept, multiple = false }: FileChoice): Promise<readonly File[]> {
   endFormerChoice();

@@ -1,4 +1,4 @@
-// Writes or reads one project file beside the page, which a large picture would hold up for a second.
+// Writes or reads one project file in a worker, because a large picture would block the page for a second.
 import { type MeasuredProjectFile, openProjectFile, readProjectFile, writeProjectFile } from './contents';
 
 export type ProjectFileTask =

@@ -1,21 +1,21 @@
-/** What a project file holds: one state of the editor, to be opened again later or elsewhere. */
+/** The contents of a project file: one state of the editor, which can be opened again later or elsewhere. */
 import type { PresetSize } from '../presets/types';
 import type { ProcessingOptions } from '../processing-options';
 
-/** Readable without the key. Written with its fields in this order. */
+/** Not encrypted. The fields are written in this order. */
 export interface ProjectFileMeta {
   readonly version: string;
   /** Milliseconds since 1970. */
   readonly createdAt: number;
   readonly imageName: string;
-  /** Only pages know the size of an image. */
+  /** Set only in files that pages write. */
   readonly imageWidth?: number;
   readonly imageHeight?: number;
   /** SHA-256 of the image's bytes, in lower-case hex. */
   readonly imageHash?: string;
 }
 
-/** Written with its fields in this order. */
+/** The fields are written in this order. */
 export interface ProjectFileData {
   readonly processingOptions: ProcessingOptions;
   readonly selectedPresets: readonly string[];
@@ -32,18 +32,18 @@ export interface ProjectFileContent {
 }
 
 export interface ProjectFileSource {
-  /** As the user sees it. */
+  /** The name as the user sees it. */
   readonly imageName: string;
   readonly data: ProjectFileData;
 }
 
-/** Bytes with their type: neither a text nor a Blob, which both take the page's time when they are large. */
+/** An image's bytes and MIME type. A string or a Blob would both take the page's time when they are large. */
 export interface ImageBytes {
   readonly bytes: Uint8Array<ArrayBuffer>;
   readonly type: string;
 }
 
-/** What an open project file gives the editor. */
+/** The contents of an opened project file, for the editor. */
 export interface OpenedProjectFile {
   readonly meta: ProjectFileMeta;
   readonly settings: ProjectFileSettings;

@@ -1,7 +1,7 @@
 import type { PixelImage } from './recipes';
 import type { PixelBounds } from './types';
 
-/** The smallest rectangle with every pixel whose alpha isn't 0, or null when there is none. */
+/** Returns the smallest rectangle with all pixels whose alpha isn't 0, or null when there are none. */
 export function findAlphaBounds({ data, width, height }: PixelImage): PixelBounds | null {
   const isEmpty = (x: number, y: number) => data[(y * width + x) * 4 + 3] === 0;
   const isRowEmpty = (y: number) => {

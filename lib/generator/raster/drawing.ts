@@ -1,5 +1,4 @@
-// The drawings that icons are made of. All sizes up to 1024 pixels are scaled from one, so each is painted once and kept
-// for a while.
+// Paints and caches the drawings from which icons are scaled. All sizes up to 1024 pixels share one drawing.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import type { ProcessingOptions } from '../processing-options';
 import { pickDrawnOptions } from '../render-keys';
@@ -9,18 +8,18 @@ import type { SharedImage } from './recipes';
 import { getGlassSourcePicture, getSourcePicture, identifySource } from './source-pictures';
 import type { IconRaster } from './types';
 
-/** The page engine has no larger canvases. */
+/** The largest side of a canvas in the browser. */
 const MAX_SIDE = 16_384;
 
 export interface Drawing {
   readonly image: SharedImage;
-  /** The rasters made from it, by what was asked for. */
+  /** The rasters made from this drawing, keyed by size and sharpening. */
   readonly rasters: Map<string, IconRaster>;
 }
 
 const drawings = new BoundedCache<Promise<Drawing>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
 
-/** The scene of a style at `size` pixels. Equal requests share one drawing. */
+/** Draws an icon in its style at `size` pixels. Equal requests share one drawing. */
 export function drawIcon(source: string, options: ProcessingOptions, size: number): Promise<Drawing> {
   const identified = identifySource(source);
   const style = getDrawnStyle(options);

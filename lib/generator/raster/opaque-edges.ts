@@ -1,21 +1,24 @@
-// Pictures that are opaque up to their edges, such as photos and logos on a ground of their own.
+// Handles pictures that are opaque up to their edges, such as photos and logos on a background of their own.
 import { findAlphaBounds } from './alpha-bounds';
 import type { PixelImage, Place } from './recipes';
 import type { PixelBounds } from './types';
 
-/** Scaling leaves edges a little less than opaque. */
+/** Pixels count as opaque from this alpha on, as scaling leaves edges slightly translucent. */
 const LEAST_ALPHA = 240;
-/** Pictures with smaller differences count as one plain colour, as noise would become a pattern. */
+/** Tiles with smaller colour differences count as plain, as noise would otherwise become a pattern. */
 const LEAST_DISTANCE = 24;
 
-/** Of the largest difference, from which on pixels are opaque: one colour differs more here than there from a gradient. */
+/**
+ * Pixels are opaque from this share of the largest difference from the background: over a gradient, the difference
+ * varies even within one colour.
+ */
 const OPAQUE_SHARE = 0.75;
 
-/** Shares of a tile's side: what may be half covered, and what may be cut off. */
+/** Shares of a tile's side: the edge that may be translucent, and the corner that may be rounded off. */
 const SOFT_EDGE = 0.02;
 const CORNER = 0.25;
 
-/** Where the pixels along the top, bottom, left and right of an area lie. The given share of each is left out at its ends. */
+/** Returns the data offsets of the pixels along all four sides, without the share `corner` at both ends of each. */
 function findEdges({ width }: PixelImage, area: PixelBounds, corner: number): readonly (readonly number[])[] {
   const read = (length: number, place: (at: number) => number) => {
     const pixels: number[] = [];
@@ -34,7 +37,7 @@ function findEdges({ width }: PixelImage, area: PixelBounds, corner: number): re
 const areOpaque = ({ data }: PixelImage, pixels: readonly number[]): boolean =>
   pixels.every((pixel) => (data[pixel + 3] ?? 0) >= LEAST_ALPHA);
 
-/** The outermost pixels of a picture that lies at `place` go on to the edges of the image, if all are opaque. */
+/** Repeats the outermost pixels of the picture at `place` up to the edges of the image, if all of them are opaque. */
 export function extendOpaqueEdges(image: PixelImage, place: Place): PixelImage {
   const { data, width, height } = image;
   const area = { left: place.x, top: place.y, width: place.width, height: place.height };
@@ -50,8 +53,8 @@ export function extendOpaqueEdges(image: PixelImage, place: Place): PixelImage {
 }
 
 /**
- * Every pixel black, with the alpha it has. The outline of an opaque tile says nothing: there, a pixel is the more opaque
- * the more it differs from the usual colour at the edges.
+ * Turns every pixel black and keeps its alpha. In an opaque tile, whose outline would hide the motif, the alpha depends
+ * on how much a pixel differs from the background colour at the edges.
  */
 export function drawSilhouette(image: PixelImage): PixelImage {
   const { data, width, height } = image;
@@ -61,7 +64,7 @@ export function drawSilhouette(image: PixelImage): PixelImage {
   return { width, height, data: silhouette };
 }
 
-/** How much each pixel of a tile differs from its ground, up to 1. Null for other pictures, and for plain tiles. */
+/** How much each pixel of an opaque tile differs from its background, 0..1. Null for plain tiles and other images. */
 function measureTile(image: PixelImage): Float32Array | null {
   const bounds = findAlphaBounds(image);
   if (!bounds) return null;
@@ -78,7 +81,7 @@ function measureTile(image: PixelImage): Float32Array | null {
   const { data, width } = image;
   const rankOf = (values: readonly number[], share = 0.5) =>
     values.toSorted((a, b) => a - b)[Math.floor(values.length * share)] ?? 0;
-  // The ground can be a gradient, from the usual colour of one side to that of the other.
+  // The background can be a gradient, from the median colour of one side to that of the opposite side.
   const channels = [0, 1, 2].map((channel) => {
     const [top = 0, bottom = 0, left = 0, right = 0] = sides.map((side) =>
       rankOf(side.map((pixel) => data[pixel + channel] ?? 0)),
@@ -98,12 +101,12 @@ function measureTile(image: PixelImage): Float32Array | null {
   let farthest = 0;
   const distances = Float32Array.from({ length: data.length / 4 }, (_, pixel) => {
     const distance = measure(pixel * 4);
-    // Colours that hardly show are far from exact.
+    // The colours of translucent pixels are too imprecise.
     if ((data[pixel * 4 + 3] ?? 0) >= LEAST_ALPHA) farthest = Math.max(farthest, distance);
     return distance;
   });
   if (farthest < LEAST_DISTANCE) return null;
-  // Other gradients differ from that. What touches the edges in few places is no ground.
+  // Tolerates gradients that aren't linear. The 90th percentile ignores a motif that touches the edges in a few places.
   const ground = Math.min(rankOf(edges.map(measure), 0.9), farthest / 2);
   const opaque = farthest * OPAQUE_SHARE;
   return distances.map((distance) => Math.min(1, Math.max(0, distance - ground) / (opaque - ground)));

@@ -1,4 +1,4 @@
-// Has icons painted by the workers: the page would stand still meanwhile.
+// Paints icons in workers, as painting would block the page.
 import type { ProcessingOptions } from '../processing-options';
 import { pool } from './icon-raster';
 import type { GlassFiles, RasterOutputs, SharedImage } from './recipes';
@@ -10,7 +10,6 @@ export async function paintIcon(picture: SharedImage, style: ProcessingOptions, 
   return { id, ...(await paint(id, picture, style, size, 'shared')) };
 }
 
-/** The images that the glass overlay is made of. */
 export function paintGlassFiles(picture: SharedImage, style: ProcessingOptions, size: number): Promise<GlassFiles> {
   return paint(++lastId, picture, style, size, 'glass');
 }

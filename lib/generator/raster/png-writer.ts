@@ -1,4 +1,4 @@
-// Writes PNG files. The page engine's own encoder knows no palettes and no colour without alpha, and its files are
+// Writes PNG files. The browser's own encoder supports neither palettes nor RGB without alpha, and its files are
 // several times larger.
 import { getCrc32 } from '@/lib/utils/crc32';
 import { joinBytes } from '@/lib/utils/image/file-bytes';
@@ -14,7 +14,7 @@ export function writeRgbaPng(kernels: ImageKernels, image: PixelImage): Promise<
   return writePng(image, 8, RGBA, [], kernels.layRgbaRows(image));
 }
 
-/** The image over white, without an alpha channel. */
+/** Writes the image over white, without an alpha channel. */
 export function writeOpaquePng(kernels: ImageKernels, image: PixelImage): Promise<FileBytes> {
   return writePng(image, 8, RGB, [], kernels.layOpaqueRows(image));
 }
@@ -31,7 +31,7 @@ export function writePalettePng(image: IndexedImage): Promise<FileBytes> {
   return writePng(image, depth, PALETTE, chunks, packIndices(indices, width, depth));
 }
 
-/** Rows of indices, several to a byte when few bits do, each row behind its filter byte. */
+/** Packs the indices into rows, several to a byte when few bits suffice. Each row starts with its filter byte. */
 function packIndices(indices: Uint8Array, width: number, depth: number): Uint8Array<ArrayBuffer> {
   const stride = Math.ceil((width * depth) / 8) + 1;
   const rows = new Uint8Array(stride * (indices.length / width));
@@ -83,7 +83,7 @@ export function createChunk(type: string, data: Uint8Array): Uint8Array<ArrayBuf
 
 async function deflate(bytes: Uint8Array<ArrayBuffer>): Promise<Uint8Array> {
   const stream = new CompressionStream('deflate');
-  // Writing at once is many times faster than piping a Blob's stream.
+  // A single write is many times faster than piping a Blob's stream.
   const writer = stream.writable.getWriter();
   const written = writer.write(bytes).then(() => writer.close());
   const [compressed] = await Promise.all([new Response(stream.readable).arrayBuffer(), written]);

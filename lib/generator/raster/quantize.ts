@@ -3,10 +3,10 @@ import type { ImageKernels, IndexedImage } from './kernels/kernels';
 import type { PixelImage } from './recipes';
 import type { QuantizeOptions } from './types';
 
-/** The mean distance between colours that costs one point of quality. */
+/** The mean colour error that costs one point of quality. */
 const DISTANCE_PER_POINT = 0.08;
 
-/** Fails for an image that is too small or would fall below `minQuality`. */
+/** Throws when the image is too small or can't reach `minQuality`. */
 export function quantizeImage(
   kernels: ImageKernels,
   image: PixelImage,
@@ -23,7 +23,7 @@ export function quantizeImage(
   return reduced;
 }
 
-/** The pixels that a file with this palette shows. */
+/** Converts an indexed image back to RGBA pixels. */
 export function expandPalette({ width, height, palette, indices }: IndexedImage): PixelImage {
   const pixels = new Uint32Array(width * height);
   for (let pixel = 0; pixel < indices.length; pixel++) pixels[pixel] = palette[indices[pixel] ?? 0] ?? 0;

@@ -1,4 +1,4 @@
-// One worker of the pool. It makes images as recipes say, keeps them for the next step, and answers with files.
+// A worker of the pool. It makes images from recipes, caches them for later steps, and responds with the results.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeImage } from '@/lib/utils/image/decode-image';
@@ -26,14 +26,14 @@ import {
 import { getSharpening } from './sharpening';
 import type { PixelBounds } from './types';
 
-/** What canvases of the document use when none is given. Those of workers would write WebP files without any loss. */
+/** The default of canvases in documents. Without it, canvases in workers would write lossless WebP files. */
 const WEBP_QUALITY = 0.8;
 const LOSSLESS = 1;
-/** Every pixel counts in icons up to this side. Only photos are larger than so many bytes without loss. */
+/** Icons up to this side and file size become lossless WebP files, as every pixel counts. Only photos are larger. */
 const MAX_EXACT_SIDE = 192;
 const MAX_EXACT_BYTES = 16_384;
 
-/** Reduced images are kept as palette and indices; most are only written to a file. */
+/** Quantized images are kept as palette and indices, as most are only written to a file. */
 type MadeImage = PixelImage | IndexedImage;
 
 const kernels = ImageKernels.load();
@@ -90,7 +90,7 @@ const outputs: {
   },
   pixels: async (recipe) => {
     const { width, height, data } = await makePixels(recipe);
-    // A copy, as it leaves the worker for good.
+    // Copied, as the response transfers its buffer to the page.
     return { width, height, data: data.slice() };
   },
   shared: async (recipe, keepAs) => {
@@ -115,7 +115,7 @@ const outputs: {
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
-/** By the drawing: what an edge touches of a pixel would count as the whole, which is much in a small icon. */
+/** Measures the drawing itself, as a partly covered edge pixel of a small icon would count as a whole one. */
 function measureScaled({ drawing, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
   const image = getDrawing(drawing);
   const bounds = findAlphaBounds(image);
@@ -184,7 +184,7 @@ async function decode(file: Blob, side?: number): Promise<PixelImage> {
   const whole = await decodeImage(file);
   const scale = side ? side / Math.max(whole.width, whole.height) : 1;
   if (scale >= 1) return readPixels(whole);
-  // In a second step: a photo may say that it is to be turned.
+  // Resized in a second step, as decoding may first rotate a photo according to its metadata.
   const shrunk = await createImageBitmap(whole, {
     resizeWidth: Math.max(1, Math.round(whole.width * scale)),
     resizeHeight: Math.max(1, Math.round(whole.height * scale)),
@@ -217,10 +217,10 @@ function cover(below: PixelImage, { data, width, height }: PixelImage): PixelIma
   return { width, height, data: covered };
 }
 
-/** A file by the page engine's own encoders. */
+/** Encodes the image with the browser's own encoders. */
 async function encode({ data, width, height }: PixelImage, options: ImageEncodeOptions): Promise<FileBytes> {
   const canvas = new OffscreenCanvas(width, height);
-  // Putting the pixels on a 2D canvas would wait for the page's thread, which may have much to do.
+  // Putting the pixels on a 2D canvas would wait for the page's main thread, which may be busy.
   const bitmap = await createImageBitmap(new ImageData(data, width, height));
   canvas.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
   const file = await canvas.convertToBlob(options);
@@ -235,7 +235,7 @@ async function writeWebp(image: PixelImage): Promise<FileBytes> {
   return encode(image, { type: 'image/webp', quality: WEBP_QUALITY });
 }
 
-/** What can be handed over instead of copied. */
+/** Returns the buffers that can be transferred instead of copied. */
 function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[] {
   if (!result || result instanceof Blob) return [];
   if ('bytes' in result) return [result.bytes.buffer];
@@ -254,7 +254,7 @@ async function answer({ id, recipe, output, keepAs, drawing, picture }: RasterRe
   }
 }
 
-// One after the other: steps share their working memory.
+// Requests are processed one after the other, as steps share their working memory.
 let last = Promise.resolve();
 addEventListener('message', ({ data }: MessageEvent<RasterRequest>) => {
   last = last.then(() => answer(data));

@@ -1,5 +1,5 @@
-// What pages and workers say to each other. A page never sends pixels around: it says how an image comes about, and
-// the worker that made the image keeps it for the next step.
+// The messages between pages and workers. A page describes how to make an image, and the worker that made it keeps the
+// pixels for the next step.
 import type { ProcessingOptions } from '../processing-options';
 import type { GlassImageName } from '../scene/types';
 import type { PixelBounds, QuantizeOptions } from './types';
@@ -14,7 +14,7 @@ export interface Place extends Size {
   readonly y: number;
 }
 
-/** Each step starts from a drawing, a file or the image of another recipe. The key names the image. */
+/** Each step starts from a drawing, a picture, a file or the image of another recipe. The key identifies the result. */
 export type ImageRecipe = { readonly key: string } & (
   | { readonly step: 'take'; readonly drawing: number }
   | {
@@ -23,43 +23,42 @@ export type ImageRecipe = { readonly key: string } & (
       readonly style: ProcessingOptions;
       readonly size: number;
     }
-  /** Scaled to a square of `size` pixels, sharpened for that size if asked. */
+  /** Scales a drawing to a square of `size` pixels, and sharpens it for that size if requested. */
   | { readonly step: 'scale'; readonly drawing: number; readonly size: number; readonly sharpen: boolean }
-  /** Shrunk to `side` pixels at most if given. */
+  /** Decodes a file, and shrinks the image to at most `side` pixels if given. */
   | { readonly step: 'decode'; readonly file: Blob; readonly side?: number }
-  /** Drawn whole at a place on a transparent canvas, to whose edges "extend" continues those of an opaque picture. */
+  /** Draws the image at a place on a transparent canvas. "extend" repeats opaque edges up to those of the canvas. */
   | { readonly step: 'place' | 'extend'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
-  /** Over another image of the same size. */
+  /** Draws the image over a background of the same size. */
   | { readonly step: 'cover'; readonly of: ImageRecipe; readonly background: Blob }
-  /** All black, but for the ground of an opaque tile. */
+  /** Turns the image into a black silhouette, without the background of an opaque tile. */
   | { readonly step: 'blacken'; readonly of: ImageRecipe }
   | { readonly step: 'quantize'; readonly of: ImageRecipe; readonly options: QuantizeOptions }
 );
 
-/** The pixels of an image as RGBA bytes; page and worker hand them over without copying. */
+/** An image as RGBA bytes, which page and worker transfer without copying. */
 export interface PixelImage extends Size {
   readonly data: Uint8ClampedArray<ArrayBuffer>;
 }
 
-/** A finished file. */
 export interface FileBytes {
   readonly bytes: Uint8Array<ArrayBuffer>;
   readonly type: string;
 }
 
-/** Data URLs of what the glass overlay is made of. */
+/** Data URLs of the images that make up the glass overlay. */
 export type GlassFiles = Readonly<Record<GlassImageName, string>>;
 
-/** What a worker can answer about an image. */
+/** The outputs that a page can request for an image. */
 export interface RasterOutputs {
-  /** The image is only made. */
+  /** Only makes the image, for later requests. */
   nothing: undefined;
   size: Size;
   pixels: PixelImage;
-  /** A new drawing or picture for other workers. This one keeps it as `keepAs` says. */
+  /** A new drawing or picture for other workers. The worker that made it keeps it under the id in `keepAs`. */
   shared: Omit<SharedImage, 'id'>;
   bounds: PixelBounds | null;
-  /** Of a `paint` recipe only. */
+  /** For `paint` recipes only. */
   glass: GlassFiles;
   png: FileBytes;
   quickPng: FileBytes;
@@ -69,8 +68,8 @@ export interface RasterOutputs {
 }
 
 /**
- * An image for several workers: a drawing, or a source at about the size in which it is drawn. The page only hands it
- * around. The pixels of large ones lie with the browser: copying them would hold up the page.
+ * An image for several workers: a drawing, or a source at about the size in which it is drawn. The page only passes it
+ * on. Large ones are Blobs, as copying their pixels would block the page.
  */
 export interface SharedImage extends Size {
   readonly id: number;
@@ -81,20 +80,20 @@ export interface SharedImage extends Size {
 /** Images larger than this take hundreds of megabytes while they are made. */
 export const LARGE_PIXELS = 1536 * 1536;
 
-/** Up to here it takes a millisecond to copy an image, and many times as long to read it from a file. */
+/** Up to this size, copying an image takes a millisecond, and reading it from a Blob takes many times as long. */
 export const QUICK_BYTES = 4 * 1024 * 1024;
 
-/** The drawings that a worker keeps may have so many bytes together: six of the usual size. So may the pictures. */
+/** The limit for all drawings that a worker keeps: six of the usual size. The same limit applies to its pictures. */
 const KEPT_BYTES = 6 * 4 * 1024 * 1024;
 
-/** Adds an image to those kept and drops the oldest beyond the limit. Page and worker both do so, and stay equal. */
+/** Adds an image and drops the oldest ones beyond the limit. Page and worker call this, so that their lists match. */
 export function keepRecent<Image extends { readonly bytes: number }>(images: readonly Image[], image: Image): Image[] {
   const kept = [...images, image];
   while (kept.length > 1 && kept.reduce((sum, { bytes }) => sum + bytes, 0) > KEPT_BYTES) kept.shift();
   return kept;
 }
 
-/** An entry in the lists of what a worker keeps. */
+/** An entry in the lists of images that a worker keeps. */
 export interface KeptImage {
   readonly id: number;
   readonly bytes: number;
@@ -107,7 +106,7 @@ export interface RasterRequest {
   readonly recipe: ImageRecipe;
   readonly output: keyof RasterOutputs;
   readonly keepAs?: KeptImage | undefined;
-  /** Sent along when the worker hasn't got it. */
+  /** Set when the worker doesn't have the drawing or picture yet. */
   readonly drawing?: SharedImage | undefined;
   readonly picture?: SharedImage | undefined;
 }

@@ -1,4 +1,4 @@
-// Which images a list of sizes needs, and in which order.
+// Plans which images a list of sizes needs, and in which order.
 import type { PresetSize } from '../presets/types';
 import type { ExportScale, IconExportOptions, IconFormat } from '../processing-options';
 
@@ -10,7 +10,7 @@ export interface RenderStep {
   readonly format: IconFormat;
 }
 
-/** What is known of a finished image besides the image itself. */
+/** The metadata of a finished image. */
 export interface RenderedSize {
   readonly name: string;
   /** The size at scale 1. */
@@ -20,7 +20,7 @@ export interface RenderedSize {
   readonly format: IconFormat;
 }
 
-/** Sizes of the same pixels and preferred format are rendered once: scale by scale, the largest first. */
+/** Sizes with equal dimensions and preferred format share an image. Ordered by scale, then largest first. */
 export function planRenderSteps(
   sizes: readonly PresetSize[],
   { scales, formats }: Pick<IconExportOptions, 'scales' | 'formats'>,
@@ -41,8 +41,8 @@ export function planRenderSteps(
 }
 
 /**
- * Renders all steps side by side and lists their images in the order of the steps, one for each size. Steps are
- * counted in that order too.
+ * Renders all steps in parallel and returns one image per size, in the order of the steps. Progress is reported in that
+ * order, too.
  */
 export async function runRenderSteps<Image>(
   steps: readonly RenderStep[],
@@ -50,7 +50,7 @@ export async function runRenderSteps<Image>(
   render: (step: RenderStep) => Promise<Image>,
 ): Promise<(RenderedSize & Image)[]> {
   const pending = steps.map(render);
-  // All may fail at once; the first failure in order is the one that counts.
+  // Several steps may fail at once, but only the first failure in order is thrown.
   for (const image of pending) image.catch(() => {});
   const icons: (RenderedSize & Image)[] = [];
   for (const [index, { sizes, scale, format }] of steps.entries()) {

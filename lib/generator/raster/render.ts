@@ -1,5 +1,5 @@
-// The fast road from a source and a style to images: the same pixels as the Blob functions of the compositor, without
-// encoding anything that nobody asked for.
+// Renders a source in a style as rasters, with the same pixels as the Blob functions of the compositor. Files are only
+// encoded on request.
 import type { PresetSize } from '../presets/types';
 import type { ExportScale, IconFormat, ProcessingOptions } from '../processing-options';
 import { drawIcon } from './drawing';
@@ -7,10 +7,10 @@ import { createRaster, pool } from './icon-raster';
 import { planRenderSteps, runRenderSteps } from './render-plan';
 import type { IconRaster, RenderedRaster } from './types';
 
-/** Smaller icons are scaled down from a drawing of this size, never drawn small. */
+/** Smaller icons are scaled down from a drawing of this size instead of being drawn small. */
 const LEAST_DRAWING = 1024;
 
-/** Starts a worker ahead of the first image. Its code is known from then on. */
+/** Starts a worker, and so loads its code, ahead of the first image. */
 export const prepareRendering = (): void => pool.prepare(1);
 
 /** The icon at `width * scale` by `height * scale` pixels; equal requests share one raster. */
@@ -26,7 +26,7 @@ export async function renderIconRaster(
   return width === height ? square : square.centred({ width: width * scale, height: height * scale });
 }
 
-/** The icon at `size` pixels each way, sharpened on the way down when asked. */
+/** Renders the icon at `size` pixels a side. `sharpen` only applies when it is scaled down. */
 export async function renderSquare(
   source: string,
   size: number,
@@ -37,7 +37,7 @@ export async function renderSquare(
   pool.prepare(1);
   const { image: drawing, rasters } = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
   const { id, width } = drawing;
-  // A WebP passes the filter even at the size of the drawing, without sharpening.
+  // At the size of the drawing, a WebP still passes through the scaling filter, but isn't sharpened.
   const isDrawing = width === size && format === 'png';
   const key = isDrawing ? `${id}` : `${id}:${size}:${sharpen && width !== size}`;
   const known = rasters.get(key);
@@ -54,8 +54,8 @@ export async function renderSquare(
 }
 
 /**
- * Every size at every scale and format of the style, in the order and with the progress counts of
- * `generateIconsForPreset`. All are rendered side by side; a step counts as done when its pixels are there.
+ * Renders every size at every scale and format of the style, with the order and progress counts of
+ * `generateIconsForPreset`. All steps run in parallel; a step counts as done once its pixels exist.
  */
 export async function renderRastersForPreset(
   source: string,

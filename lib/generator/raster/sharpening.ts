@@ -1,6 +1,6 @@
 import type { Sharpening } from './kernels/kernels';
 
-/** The unsharp mask for icons up to a size in pixels; larger ones need none. */
+/** Settings of the unsharp mask for icons of up to `upTo` pixels a side. Larger icons need none. */
 const STEPS: readonly (Sharpening & { readonly upTo: number })[] = [
   { upTo: 16, amount: 80, radius: 0.6, threshold: 2 },
   { upTo: 32, amount: 120, radius: 0.8, threshold: 1 },

@@ -1,4 +1,4 @@
-// Spreads work over as many workers as the machine has cores. Workers start when work waits and end when none comes.
+// Spreads work over several workers, at most one per core. Workers start on demand and are ended when idle.
 import { makeRoom } from '@/lib/utils/make-room';
 import {
   describeImage,
@@ -11,27 +11,26 @@ import {
   type SharedImage,
 } from './recipes';
 
-/** An image and all that is made from it: one worker's work, so that pixels need not travel. */
+/** An image and all images derived from it. One worker makes them all, so that pixels needn't be copied around. */
 export interface ImageFamily {
-  /** The drawing at its root. */
+  /** The drawing from which the family's images are made. */
   readonly drawing?: SharedImage;
-  /** What a drawing is painted from. */
+  /** The source picture from which a drawing is painted. */
   readonly picture?: SharedImage;
-  /** The number that its first image gets when it is shared. */
+  /** The id that the family's first image gets when it is shared. */
   readonly shareAs?: number;
-  /** The pixels of its first image, as a measure of the work. */
+  /** The pixel count of the family's first image, as a measure of the work. */
   readonly pixels: number;
   worker?: PoolWorker;
 }
 
 interface PoolWorker {
   readonly worker: Worker;
-  /** The drawings that it keeps, oldest first. */
+  /** The drawings and pictures that the worker keeps, oldest first. */
   drawings: readonly KeptImage[];
-  /** The pictures that it keeps. */
   pictures: readonly KeptImage[];
   readonly jobs: Map<number, Job>;
-  /** Resolves when it has got all requests so far. */
+  /** Resolves once all requests so far have been posted to the worker. */
   sent: Promise<unknown>;
 }
 
@@ -57,7 +56,7 @@ export class RasterWorkerPool {
   private lastCopy: Promise<unknown> = Promise.resolve();
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Starts workers for as many images, so that they are up when the scene is drawn. */
+  /** Starts workers for this many images, so that they are ready by the time the scene is drawn. */
   prepare(images: number): void {
     while (this.workers.length < Math.min(this.limit, images)) this.hire();
     this.rest();
@@ -87,7 +86,7 @@ export class RasterWorkerPool {
         cost: JOB_COST + family.pixels * COST_PER_PIXEL,
         settle: ({ data }) => {
           if (!('error' in data)) return resolve(data.output);
-          // Who knows whether it kept what was sent along: it gets all anew.
+          // The worker may not have kept the images of the request, so all images are sent to it again.
           chosen.drawings = [];
           chosen.pictures = [];
           reject(new Error(data.error));
@@ -100,16 +99,16 @@ export class RasterWorkerPool {
     });
   }
 
-  /** An image for all workers is copied for each of them: the page answers its user in between. */
+  /** An image for all workers is copied for each of them. Pauses between the copies keep the page responsive. */
   private waitToCopy(worker: PoolWorker): void {
     this.lastCopy = Promise.all([this.lastCopy, worker.sent]).then(makeRoom);
     worker.sent = this.lastCopy;
   }
 
-  /** The worker that will be done first, or a new one when all have much to do. */
+  /** Returns the worker that will be done first, or a new one when all are busy. */
   private choose({ drawing, picture, pixels }: ImageFamily): PoolWorker {
     const [first] = this.workers;
-    // One worker makes all that take so much memory.
+    // A single worker makes all large images, as each takes a lot of memory.
     if (first && pixels > LARGE_PIXELS) return first;
     const rate = (worker: PoolWorker) => {
       const isMissing = findMissing(worker.drawings, drawing) ?? findMissing(worker.pictures, picture);
@@ -138,7 +137,7 @@ export class RasterWorkerPool {
     return hired;
   }
 
-  /** Lets all workers go when nothing was asked of them for a while. */
+  /** Schedules the end of all workers for when they have been idle for a while. */
   private rest(): void {
     if (this.workers.some(({ jobs }) => jobs.size > 0)) return;
     clearTimeout(this.idleTimer);

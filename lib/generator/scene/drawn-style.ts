@@ -7,8 +7,8 @@ import {
 import { getLayerClipTransform } from '../shapes';
 
 /**
- * The style without what leaves no trace in the drawing, such as the transparent layer that every new style has. It
- * draws the same with less work, and styles that look the same become equal.
+ * Returns the style without parts that have no visible effect, such as the transparent layer of every new style. The
+ * result takes less work to draw, and is equal for styles that look the same.
  */
 export function getDrawnStyle(options: ProcessingOptions): ProcessingOptions {
   const { shadow, liquidGlass } = createDefaultProcessingOptions();

@@ -5,12 +5,12 @@ export function measurePicture(picture: Picture): { readonly width: number; read
   return { width: picture.naturalWidth, height: picture.naturalHeight };
 }
 
-/** Draws a picture whole and as large as fits, in the middle of a square. */
+/** Draws the whole picture as large as it fits, in the middle of a square. */
 export function drawFitted(context: OffscreenCanvasRenderingContext2D, picture: Picture, size: number): void {
   const natural = measurePicture(picture);
   const fit = size / Math.max(natural.width, natural.height);
   const [width, height] = [natural.width * fit, natural.height * fit];
-  // Anything less would leave out pixels of a picture that is drawn much smaller.
+  // With a lower quality, a picture that is scaled down a lot would lose pixels.
   context.imageSmoothingQuality = 'medium';
   context.drawImage(picture, (size - width) / 2, (size - height) / 2, width, height);
 }

@@ -21,7 +21,7 @@ test.each([
   expect(normalized && getLayerBackground(normalized)).toBe(expected);
 });
 
-test('paints nothing for a type that it does not know', () => {
+test('paints nothing for an unknown layer type', () => {
   const [layer] = normalizeProcessingOptions(JSON.parse('{"backgroundLayers": [{"type": "noise"}]}')).backgroundLayers;
   expect(layer && getLayerBackground(layer)).toBe('transparent');
 });

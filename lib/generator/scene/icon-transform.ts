@@ -1,12 +1,12 @@
-// How the icon's picture lies in its shape. Page elements get it as a text, and whoever paints the picture reads the same
-// text: else its glass or its shadow would show another icon.
+// The transform of the icon's picture within its shape, as CSS text. Page elements use the text itself, and canvas
+// painters parse it, so that glass and shadow always match the icon.
 import type { ProcessingOptions } from '../processing-options';
 
 export function writeIconTransform({ iconScale, iconRotation }: ProcessingOptions): string {
   return [`scale(${iconScale / 100})`, ...(iconRotation ? [`rotate(${iconRotation}deg)`] : [])].join(' ');
 }
 
-/** Workers have no parser for transforms. `size` is that of the element. */
+/** Parses a CSS transform, as workers have no parser for it. `size` is the size of the transformed element. */
 export function readTransform(text: string, size: number): DOMMatrix {
   const matrix = new DOMMatrix();
   for (const [, name, values = ''] of text.matchAll(/(\w+)\(([^)]*)\)/g)) {

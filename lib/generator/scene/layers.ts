@@ -3,7 +3,6 @@ import { hexaToRgba } from '@/lib/utils/hexa-to-rgba';
 import { type BackgroundLayer, type GradientStop, type PercentPoint, sortGradientStops } from '../processing-options';
 import type { SceneStyle } from './types';
 
-/** The layer's paint as a CSS background. */
 export function getLayerBackground(layer: BackgroundLayer): string {
   switch (layer.type) {
     case 'solid':
@@ -20,7 +19,7 @@ export function getLayerBackground(layer: BackgroundLayer): string {
   }
 }
 
-/** The layer's box on the canvas: inset, then turned, then moved in the turned frame. */
+/** The layer's box on the canvas: inset, then rotated, then moved along the rotated axes. */
 export function getLayerPlacement(layer: BackgroundLayer): SceneStyle {
   const rotation = layer.rotation ? [`rotate(${layer.rotation}deg)`] : [];
   const transform = [...rotation, ...writeOffset(layer.offset)].join(' ');
@@ -31,12 +30,11 @@ export function getLayerPlacement(layer: BackgroundLayer): SceneStyle {
   };
 }
 
-/** A translation by percentages of the element's own box; none for no offset. */
+/** Returns a translation in percent of the element's own box, or an empty list for no offset. */
 export function writeOffset(offset: PercentPoint | undefined): string[] {
   return offset && (offset.x !== 0 || offset.y !== 0) ? [`translate(${offset.x}%, ${offset.y}%)`] : [];
 }
 
-/** The stops of a CSS gradient, in the order of their positions. */
 export function writeGradientStops(stops: readonly GradientStop[] = []): string {
   return sortGradientStops(stops)
     .map((stop) => `${hexaToRgba(stop.color)} ${stop.position}%`)

@@ -1,4 +1,4 @@
-// Paints CSS backgrounds on canvases, as far as scenes have them: plain colours, and lists of gradients.
+// Paints the CSS backgrounds that occur in scenes on canvases: plain colours, and lists of gradients.
 type Context = OffscreenCanvasRenderingContext2D;
 
 /** Red, green, blue and alpha. */
@@ -6,7 +6,7 @@ type Color = readonly [number, number, number, number];
 
 interface Stop {
   readonly color: Color;
-  /** A fraction. */
+  /** A fraction, 0..1. */
   readonly position: number;
 }
 
@@ -14,10 +14,10 @@ const GRADIENT = /(?:linear|radial)-gradient\((?:[^()]|\([^()]*\))*\)/g;
 const NUMBER = String.raw`([-\d.e]+|NaN)`;
 const COLOR = new RegExp(String.raw`rgba\(${NUMBER}, ${NUMBER}, ${NUMBER}, ${NUMBER}\)(?: ${NUMBER}%)?`, 'g');
 
-/** Fills a square, or an outline in it, with a background. One that CSS would refuse stays clear. */
+/** Fills a square, or an outline within it, with a background. One that is invalid in CSS paints nothing. */
 export function paintBackground(context: Context, background: string, size: number, outline?: Path2D): void {
   const gradients = background.match(GRADIENT);
-  // The first of a list lies on top.
+  // In reverse, as the first background of a CSS list is on top.
   for (const text of gradients?.toReversed() ?? [background]) {
     const stops = readStops(text);
     const [first] = stops;
@@ -46,7 +46,7 @@ function createAxis(context: Context, text: string, size: number): CanvasGradien
   if (degrees !== undefined) {
     const angle = (Number(degrees) * Math.PI) / 180;
     const [x, y] = [Math.sin(angle), -Math.cos(angle)];
-    // The first and the last colour lie in two corners.
+    // In CSS, the first and the last colour are in opposite corners.
     const reach = (size / 2) * (Math.abs(x) + Math.abs(y));
     const middle = size / 2;
     return context.createLinearGradient(middle - x * reach, middle - y * reach, middle + x * reach, middle + y * reach);
@@ -60,8 +60,8 @@ function createAxis(context: Context, text: string, size: number): CanvasGradien
 const MIXED_STOPS = 16;
 
 /**
- * CSS mixes two colours by their alphas, so that a clear one leaves no trace; a canvas doesn't. Stops in between make up
- * for that.
+ * CSS interpolates premultiplied colours, so that a transparent stop adds no tint of its own; a canvas doesn't.
+ * Additional stops in between approximate the result of CSS.
  */
 function mixLikeCss(stop: Stop, index: number, stops: readonly Stop[]): Stop[] {
   const last = stops[index - 1];

@@ -12,12 +12,12 @@ export interface LongShadowCopy {
   /** Displacement in pixels. */
   readonly x: number;
   readonly y: number;
-  /** Red, green and blue of the colour. */
+  /** Red, green and blue, as in "0, 0, 0". */
   readonly rgb: string;
   readonly alpha: number;
 }
 
-/** The drop-shadow filter of a soft shadow; its measures are those of a 400-pixel canvas. */
+/** Returns the drop-shadow filter of a soft shadow. The lengths in the style refer to a 400-pixel canvas. */
 export function getSoftShadowFilter({ shadow }: ProcessingOptions, size: number): string | undefined {
   if (!shadow.enabled || shadow.type !== 'soft') return undefined;
   const color = readColor(shadow.color);
@@ -52,7 +52,7 @@ export function getLongShadowCopies(options: ProcessingOptions, size: number): L
   });
 }
 
-/** How far the edge is along one axis, as a distance along the shadow's direction. */
+/** Returns the length at which a shadow in this direction reaches the edge of the canvas on one axis. */
 function measureReach(centre: number, direction: number, size: number): number {
   if (Math.abs(direction) < 1e-6) return Number.POSITIVE_INFINITY;
   return (direction > 0 ? size - centre : centre) / Math.abs(direction);

@@ -2,11 +2,10 @@
 // that both agree on every rule.
 import type { CSSProperties } from 'react';
 
-/** What the glass treatment made of the source. */
+/** The images that the glass effect derives from the source. */
 export type GlassImageName =
   'glass-source' | 'rim' | 'top-rim' | 'specular' | 'undershine' | 'ambient' | 'frosted' | 'refracted';
 
-/** The images that a scene refers to. */
 export type SceneImageName = 'source' | GlassImageName | 'glass' | 'long-shadow';
 
 /** An outline in the unit square of the element that it clips. */
@@ -16,7 +15,7 @@ export interface SceneClipPath {
   readonly transform?: string | undefined;
 }
 
-/** What painters heed. Pages would show more, and exports would lack it. */
+/** The CSS that canvas painters support. Other properties would show in the preview and be missing from exports. */
 export interface SceneStyle
   extends Pick<
     CSSProperties,
@@ -25,7 +24,7 @@ export interface SceneStyle
   readonly mixBlendMode?: 'normal' | 'screen' | 'multiply';
 }
 
-/** These put page elements where painters have them anyway. */
+/** Only page elements need these properties, as canvas painters have this layout built in. */
 type LayoutProperty =
   | 'position'
   | 'zIndex'
@@ -40,7 +39,7 @@ type LayoutProperty =
   | 'imageRendering';
 
 export interface SceneElement {
-  /** Names the element among its siblings, whatever the layers are called. */
+  /** Unique among siblings, and independent of the ids of layers. */
   readonly key: string;
   /** An image element shows the source; everything else is a plain box. */
   readonly kind: 'box' | 'image';
@@ -49,13 +48,13 @@ export interface SceneElement {
   readonly mask?: SceneImageName;
   /** The image that fills the element, fitted inside and centred. */
   readonly fill?: SceneImageName;
-  /** The image that shows the same as all the children, for painters that have it. */
+  /** A single image that looks like all the children, for painters that have it. */
   readonly flat?: SceneImageName;
   readonly children: readonly SceneElement[];
 }
 
 export interface IconScene {
   readonly clipPaths: readonly SceneClipPath[];
-  /** Bottom to top; each has its stacking index. */
+  /** Bottom to top, each with its z-index. */
   readonly elements: readonly SceneElement[];
 }

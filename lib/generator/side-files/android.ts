@@ -17,7 +17,7 @@ const ADAPTIVE_ICON_XML = [
   '</adaptive-icon>',
 ];
 
-/** Round launcher icons, and the layers from which Android 8 and later draws the icon itself. */
+/** Creates round launcher icons, and the layers from which Android 8 and later composes the icon. */
 export async function createAndroidAdaptiveFiles(
   request: SideFilesRequest,
   basePath: string,

@@ -8,7 +8,7 @@ import type { Platform } from '../presets';
 import { getPackIcons } from './pack-icons';
 import type { SideFile, SideFilesRequest } from './types';
 
-/** The descriptors of AppIcon sets, naming the images that the pack has for each. */
+/** Creates the descriptors of AppIcon sets, which list the images that the pack has for each set. */
 export function createContentsJson(
   request: SideFilesRequest,
   { ios, iphone, mac }: NonNullable<Platform['appIconSets']>,

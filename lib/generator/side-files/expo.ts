@@ -4,7 +4,7 @@ import type { SideFile, SideFilesRequest } from './types';
 
 const ASSETS = 'assets/images';
 
-/** To be copied into the project's own app config. */
+/** An example that users copy into the app config of their project. */
 const EXAMPLE_CONFIG = {
   expo: {
     icon: `./${ASSETS}/icon.png`,

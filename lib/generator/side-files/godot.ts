@@ -4,7 +4,7 @@ import { getPackIcons } from './pack-icons';
 import { createTextFile } from './text-file';
 import type { SideFile, SideFilesRequest } from './types';
 
-/** Godot projects name an `icon.svg`; this one holds the icon's PNG. */
+/** Godot projects refer to an `icon.svg`. The one created here embeds the icon's PNG. */
 export async function createGodotSvg(request: SideFilesRequest): Promise<SideFile> {
   const icon = getPackIcons(request, 'png').get('icon.png')?.content ?? (await renderIcon(request));
   const dataUrl = await readAsDataUrl(await toBlob(icon));

@@ -1,4 +1,4 @@
-// Some platforms put an icon together themselves: they want the picture, its background and its silhouette apart.
+// Renders an icon's picture, background and silhouette apart, for platforms that compose the icon themselves.
 import { getLauncherBackground, getLauncherClips, type ImageContent } from '../finishing';
 import type { PresetSize } from '../presets/types';
 import {
@@ -16,9 +16,9 @@ export interface IconLayers {
   readonly monochrome: ImageContent;
 }
 
-/** Launchers show the middle 72 of 108 units, and move the layers below their mask. */
+/** Launchers show the middle 72 of 108 units, and move the layers behind their mask. */
 const VISIBLE_IN_LAUNCHER = 2 / 3;
-/** What no browser cuts away from a maskable icon. */
+/** The share of a maskable icon that no browser crops. */
 const VISIBLE_IN_BROWSER = 0.8;
 
 const TRANSPARENT_PIXEL =
@@ -41,7 +41,7 @@ export async function renderLayers(
   };
 }
 
-/** The same layers, one over the other. */
+/** Renders the icon over its background as a single image. */
 export async function renderMaskableIcon(
   source: string,
   { width }: Pick<PresetSize, 'width'>,
@@ -53,17 +53,17 @@ export async function renderMaskableIcon(
     render(options),
     renderBackground(width, options, VISIBLE_IN_BROWSER, scale),
   ]);
-  // Some browsers show more than that, where an opaque picture would get a frame.
+  // Some browsers show more than the guaranteed share, so that an opaque picture would appear framed.
   const extended = icon.extended(background);
   const { liquidGlass } = normalizeProcessingOptions(options);
   const fillsFile = liquidGlass.enabled && (await extended.alphaBounds())?.width === background.width;
   if (!fillsFile) return extended.over(await background.toPng());
-  // Glass has a rim at the picture's edge, which is now none.
+  // Rendered without glass, as its rim would mark the original edge of the extended picture.
   const flat = await render({ ...options, liquidGlass: { ...liquidGlass, enabled: false } });
   return flat.extended(background).over(await background.toPng());
 }
 
-/** The icon at the size of the visible share in the middle of the file. */
+/** Renders the icon as large as the visible part of the file. */
 function renderIcon(
   source: string,
   size: number,
@@ -78,7 +78,7 @@ function renderIcon(
     backgroundLayers: getLauncherClips(options),
     shadow: { ...normalized.shadow, enabled: false },
   };
-  // The frame has whole pixels on both sides.
+  // Even, so that the margins on both sides are whole pixels.
   const side = 2 * Math.round((size * visible) / 2);
   return renderIconRaster(source, { width: side, height: side }, style, scale, format);
 }

@@ -1,7 +1,7 @@
 import type { IconFormat } from '../processing-options';
 import type { PackIcon, SideFilesRequest } from './types';
 
-/** The preset's own icons at scale 1, by name; of a repeated name the last one. */
+/** Returns the preset's own icons at scale 1, by name. When a name is repeated, the last icon counts. */
 export function getPackIcons({ presetName, icons }: SideFilesRequest, format?: IconFormat): Map<string, PackIcon> {
   return new Map(
     icons

@@ -87,7 +87,7 @@ it.each([
   expect([...files.keys()]).toEqual(names);
 });
 
-it('takes an icon apart for Android, whose launchers show the middle two thirds', async () => {
+it('splits an icon into layers for Android, whose launchers show the middle two thirds', async () => {
   const { shadow, liquidGlass } = createDefaultProcessingOptions();
   const files = await createFiles('android', {
     iconScale: 50,
@@ -99,7 +99,7 @@ it('takes an icon apart for Android, whose launchers show the middle two thirds'
   expect(await readPixel(layer('monochrome'), 216, 216)).toEqual([0, 0, 0, 255]);
   const [red = 0, green = 0, , alpha] = await readPixel(layer('foreground'), 216, 216);
   expect([red > 150, green < 100, alpha]).toEqual([true, true, 255]);
-  // Half of 288 pixels, with neither shadow nor background around.
+  // The icon covers half of 288 pixels, with neither shadow nor background around it.
   for (const name of ['foreground', 'monochrome']) {
     const alphas = [142, 147, 285, 291, 350].map(async (y) => (await readPixel(layer(name), 216, y))[3]);
     expect(await Promise.all(alphas)).toEqual([0, 255, 255, 0, 0]);
@@ -133,7 +133,7 @@ it.each<[string, ground: string, mark: string, alphas: readonly number[]]>([
   expect(await Promise.all(found)).toEqual(alphas);
 });
 
-it('fills the background with the lowest layer that shows colour, and keeps those above in sight', async () => {
+it('fills the background with the lowest visible layer, and keeps the layers above it visible', async () => {
   const layer = createDefaultBackgroundLayer('added');
   const files = await createFiles('unity', {
     backgroundLayers: [
@@ -150,7 +150,7 @@ it('fills the background with the lowest layer that shows colour, and keeps thos
   expect(await Promise.all(colors)).toEqual(['blue', 'blue', 'red', 'red', 'blue', 'blue']);
 });
 
-it('cuts the icon to layers above the lowest, as everywhere', async () => {
+it('clips the icon to the layers above the lowest one', async () => {
   const layer = { ...createDefaultBackgroundLayer('added'), color: '#0000FFFF' };
   const files = await createFiles('expo', {
     iconScale: 200,
@@ -170,7 +170,7 @@ it.each<[string, Partial<BackgroundLayer>, isWhole: boolean]>([
   ['with the outline of the lowest', { shape: 'rounded', borderRadius: 30, margin: 5 }, true],
   ['with rounder corners than the lowest', { shape: 'rounded', borderRadius: 40, margin: 5 }, false],
   ['that is turned', { rotation: 45 }, false],
-])('a layer %s fills the file or stays in sight', async (_, place, isWhole) => {
+])('fills the file with a layer %s only if it covers the lowest one', async (_, place, isWhole) => {
   const layer = createDefaultBackgroundLayer('added');
   const files = await createFiles('expo', {
     backgroundLayers: [

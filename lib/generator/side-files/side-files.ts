@@ -16,7 +16,7 @@ const ownFilesOf: Readonly<Record<NonNullable<Platform['ownFiles']>, CreateSideF
   unity: createUnityFiles,
 };
 
-/** What a preset's part of a pack holds beside its icons, so that they can be used in a project as they are. */
+/** Creates the files that a preset adds to its icons, so that these can be used in a project without changes. */
 export async function createSideFiles(request: SideFilesRequest): Promise<SideFile[]> {
   const { adaptiveIcon, appIconSets = {}, ownFiles, notes = [] } = getPlatform(request.presetName) ?? {};
   return [

@@ -2,9 +2,9 @@ import type { FileContent } from '../finishing';
 import type { ExportPathOptions } from '../preset-support/export-metadata';
 import type { ExportScale, IconFormat, ProcessingOptions } from '../processing-options';
 
-/** A rendered icon of the pack, as far as side files depend on it. */
+/** A rendered icon of the pack, with the properties that side files depend on. */
 export interface PackIcon {
-  /** The path that the preset gives it, before the export fills in names. */
+  /** The path from the preset, before the export fills in the app's name. */
   readonly name: string;
   readonly preset: string;
   readonly scale: ExportScale;
@@ -17,7 +17,7 @@ interface Request<Icon> {
   /** The icons of all presets of the pack. */
   readonly icons: readonly Icon[];
   readonly sourceImageDataUrl: string;
-  /** The user's own style, not the one made fit for the preset. */
+  /** The user's own style, not the one adapted to the preset. */
   readonly processingOptions: ProcessingOptions;
   readonly pathOptions?: ExportPathOptions;
 }
@@ -29,7 +29,6 @@ export interface SideFile {
   readonly content: FileContent;
 }
 
-/** A rendered icon of the pack as a file. */
 export interface IconPackEntry extends Omit<PackIcon, 'content'> {
   /** Width and height in pixels at scale 1, as in "48x48". */
   readonly size: string;

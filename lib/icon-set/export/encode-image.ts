@@ -9,7 +9,7 @@ export function renderIconSetCropPng(crop: IconSetCrop, side: number, signal?: A
   return encodeStill(crop, side, 'png', signal);
 }
 
-/** The icon as a file of `side` × `side` pixels, with all its frames if it has some. */
+/** Encodes the icon at `side` × `side` pixels, with all its frames if it is animated. */
 export function encodeIconSetImage(
   crop: IconSetCrop,
   side: number,

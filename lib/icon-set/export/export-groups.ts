@@ -11,9 +11,9 @@ export interface ExportGroup {
   readonly crops: readonly IconSetCrop[];
 }
 
-/** Folders keep the numbers of the set's groups, also when some have nothing to export. */
+/** Leaves out groups without exported icons. Folders are still numbered by the position of the group in the set. */
 export function listExportGroups(groups: readonly IconSetGroup[] = [], crops: readonly IconSetCrop[]): ExportGroup[] {
-  // Deleted icons leave gaps: places can lie beyond the number of icons.
+  // Deleted icons leave gaps, so that an index can exceed the number of icons.
   return normalizeIconSetGroups(groups, Number.POSITIVE_INFINITY)
     .map(({ id, name, icons }, position) => ({
       id,
@@ -24,7 +24,7 @@ export function listExportGroups(groups: readonly IconSetGroup[] = [], crops: re
     .filter((group) => group.crops.length > 0);
 }
 
-/** The groups as a manifest names them; nothing without any. */
+/** Returns the groups as the manifest lists them, or undefined when there are none. */
 export function describeGroups(groups: readonly ExportGroup[]) {
   if (groups.length === 0) return undefined;
   return groups.map(({ id, name, crops }) => ({ id, name, icons: crops.map(({ fileName }) => fileName) }));

@@ -28,7 +28,7 @@ async function open(
 
 const group = (name: string, icons: number[]) => ({ id: name, name, icons, collapsed: false });
 
-test('pictures lie in the folders of their groups, at each density', async () => {
+test('puts images into the folders of their groups, at each density', async () => {
   const crops = await Promise.all([
     makeCrop(1, 'Find', 'red'),
     makeCrop(2, 'User', 'blue'),
@@ -57,7 +57,7 @@ test('pictures lie in the folders of their groups, at each density', async () =>
   expect(Object.keys(manifest.icons[1])).toEqual(['name', 'id', 'size', 'sourceSize', 'files', 'png']);
 });
 
-test('programs that know only their own names take those of the archive for Unix ones', async () => {
+test('marks archive entries as created on Unix, so that all programs decode their names correctly', async () => {
   const archive = await exportIconSet(color, [await makeCrop(0, 'Home')], 'png');
   const bytes = new Uint8Array(await archive.arrayBuffer());
   const directory = strFromU8(bytes, true).split('PK\x01\x02').slice(1);
@@ -65,7 +65,7 @@ test('programs that know only their own names take those of the archive for Unix
   expect(origins).toEqual([0, 1, 2].map(() => [3, 0o100644]));
 });
 
-test.each(['webp', 'avif'] as const)('%s keeps colours and clear ground', async (format) => {
+test.each(['webp', 'avif'] as const)('%s keeps colours and the transparent background', async (format) => {
   const { picture } = await open(color, [await makeCrop(0, 'Home', 'rgb(200 30 90)')], format);
   const { width, at } = await picture(`${format}/icon-01-home.${format}`);
   expect([width, at(2, 2)[3], at(32, 32)[3]]).toEqual([64, 0, 255]);
@@ -73,7 +73,7 @@ test.each(['webp', 'avif'] as const)('%s keeps colours and clear ground', async 
   expect(Math.max(...distance)).toBeLessThan(6);
 });
 
-test('vectors come with pictures and a sprite, and animated icons keep moving', async () => {
+test('adds images and a sprite to vectors, and keeps animated icons animated', async () => {
   const onProgress = vi.fn();
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8" fill="none"><defs><linearGradient id="a"/></defs><path id="b" fill="url( #a )" d="M0 0h8v8"/><use href="#b"/><use href="#c"/><path stroke="#000" fill="transparent"/></svg>';
@@ -101,7 +101,7 @@ test('vectors come with pictures and a sprite, and animated icons keep moving', 
   expect(onProgress.mock.calls.flat()).toEqual([1, 2, 1, 2, 3]);
 });
 
-test('in a sprite of one colour, light details of a drawing are gaps', async () => {
+test('turns light details of a drawing into gaps in a monochrome sprite', async () => {
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><path fill="#fff" d="M0 0h64v64H0"/><path d="M8 8h48v48H8"/><path fill="white" d="M24 24h16v16H24"/></svg>';
   const own = { svg, nativeSvg: true, png: await rasterizeIconSvg(svg, 64) };
@@ -114,7 +114,7 @@ test('in a sprite of one colour, light details of a drawing are gaps', async () 
   expect([at(4, 32)[3], at(16, 32), at(32, 32)[3]]).toEqual([0, [0, 255, 0, 255], 0]);
 });
 
-test('no ground shines through where colours meet', async () => {
+test('leaves no gaps between adjacent colours', async () => {
   const picture = paintPicture(64, 64, (context) => {
     for (const [index, fill] of ['red', 'blue', 'gold'].entries()) {
       context.fillStyle = fill;
@@ -133,7 +133,7 @@ test('no ground shines through where colours meet', async () => {
   expect(row.filter((alpha) => alpha !== 255)).toEqual([]);
 });
 
-test('a font has a class for each icon, and goes on in another one when it is full', async () => {
+test('gives each icon of a font a class, and starts another font when one is full', async () => {
   const crops = await Promise.all([makeCrop(1, 'Home'), makeCrop(6400, 'Far')]);
   const { paths, read, manifest } = await open(mono, crops, 'font');
   expect(paths.filter((path) => path.startsWith('iconfont'))).toEqual([
@@ -152,7 +152,7 @@ test('a font has a class for each icon, and goes on in another one when it is fu
   ]);
 });
 
-test.each(['ttf', 'woff'])('glyphs of a %s file fill the place of their icons', async (type) => {
+test.each(['ttf', 'woff'])('draws glyphs of a %s file at the size and position of their icons', async (type) => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path d="M0 0h8v8H0z"/></svg>';
   const white = await createImageBitmap((await makeCrop(1, 'Gap', 'white')).png);
   const context = new OffscreenCanvas(64, 64).getContext('2d');
@@ -172,12 +172,12 @@ test.each(['ttf', 'woff'])('glyphs of a %s file fill the place of their icons', 
     const points = [2, 13, 18, 32, 45, 51, 61];
     return points.map((point) => (context.getImageData(point, point, 1, 1).data[3] ? '#' : '.')).join('');
   };
-  // What is light in a vector icon becomes a gap.
+  // Light parts of a vector icon become gaps.
   expect([readGlyph('\ue000'), readGlyph('\ue001')]).toEqual(['..###..', '##...##']);
   document.fonts.delete(face);
 });
 
-test('a sprite shows each icon by its class, or by its symbol', async () => {
+test('makes each icon of a sprite available by a class or a symbol', async () => {
   const crops = await Promise.all([
     makeCrop(0, 'Home', 'red'),
     makeCrop(1, 'Find', 'lime'),
@@ -216,7 +216,7 @@ test('a sprite shows each icon by its class, or by its symbol', async () => {
   expect(symbols.manifest.icons[0].symbol).toBe('sprite.svg#icon-01-home');
 });
 
-test('large icons of a sprite lie beside each other in its preview', async () => {
+test('shows large icons of a sprite side by side in the preview', async () => {
   const crops = await Promise.all([makeCrop(0, 'Home', 'red'), makeCrop(1, 'Find', 'lime')]);
   const { read } = await open(color, crops, 'sprite-svg', { size: 256, scales: [1] });
   const frame = document.createElement('iframe');
@@ -234,7 +234,7 @@ test('large icons of a sprite lie beside each other in its preview', async () =>
   frame.remove();
 });
 
-test('says what cannot be exported', async () => {
+test('explains why icons cannot be exported', async () => {
   const [still, moving, empty] = await Promise.all([
     makeCrop(0, 'Home'),
     makeAnimatedCrop(1, 'Spin'),

@@ -44,8 +44,8 @@ const WRITERS: { readonly [Format in IconSetExportFormat]: ExportWriter<Format> 
 };
 
 /**
- * The icons in an archive, with a manifest for programs and a page for people. `onProgress` gets the number of icons
- * done, twice for formats that trace them first.
+ * Exports the icons as an archive, with a manifest for programs and a preview page for people. `onProgress` gets the
+ * number of finished icons. For SVG and fonts it counts up twice, as the icons are traced first.
  */
 export async function exportIconSet<Format extends IconSetExportFormat>(
   spec: IconSetSpec,
@@ -100,7 +100,7 @@ async function exportSingleIcons(
   return iconWorkers.run({ task: 'zip', files }, signal);
 }
 
-/** In the order of the set; animated icons stay as they are. */
+/** Returns the icons in the order of the set, with animated ones unchanged. */
 async function traceIcons(
   crops: readonly IconSetCrop[],
   format: 'svg' | 'font',

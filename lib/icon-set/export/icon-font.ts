@@ -3,11 +3,11 @@ import { iconWorkers } from '../worker';
 import type { Glyph, IconFont } from '../worker/write-font';
 import type { ExportFile } from '../worker/write-zip';
 
-/** As many as there are private code points. */
+/** The number of code points in the private use area that begins at `FIRST_CODE_POINT`. */
 const ICONS_PER_FONT = 6400;
 const FIRST_CODE_POINT = 0xe000;
 
-/** Where an icon is found: the place in the set says it, so it stays the same in each export. */
+/** Returns an icon's code point and font. They follow from its index, and so are the same in each export. */
 export function findGlyph(index: number) {
   const number = Math.floor(index / ICONS_PER_FONT) + 1;
   const suffix = number === 1 ? '' : `-${number}`;
@@ -18,7 +18,7 @@ export function findGlyph(index: number) {
   };
 }
 
-/** The fonts, and the style sheet that gives each icon a class. */
+/** Creates the fonts, and the style sheet that gives each icon a class. */
 export async function makeFontFiles(crops: readonly IconSetCrop[], signal?: AbortSignal): Promise<ExportFile[]> {
   const files: ExportFile[] = [];
   const rules = ['.glimbra{font-style:normal;font-weight:normal;line-height:1;display:inline-block}'];
@@ -39,7 +39,6 @@ export async function makeFontFiles(crops: readonly IconSetCrop[], signal?: Abor
   return [...files, ['iconfont.css', new Blob([`${rules.join('\n')}\n`], { type: 'text/css' })]];
 }
 
-/** One font of the icons' outlines. */
 export async function buildIconSetFont(crops: readonly IconSetCrop[], signal?: AbortSignal): Promise<IconFont> {
   const glyphs = crops.map(({ svg, name, fileName, size, index }): Glyph => {
     if (!svg) throw new Error('Vectorize icons before creating a font');

@@ -3,14 +3,14 @@ import type { IconSetGroup } from '../groups';
 export interface IconSetExportOptions {
   /** The side of an icon at density 1. */
   readonly size: number;
-  /** Pixel densities, each once: 1, 2 and 3. */
+  /** Pixel densities out of 1, 2 and 3, without repetition. */
   readonly scales: readonly number[];
   readonly groups?: readonly IconSetGroup[];
-  /** The files of animated icons; APNG when absent. */
+  /** The file format of animated icons. When absent, it is WebP in a WebP export, and APNG in others. */
   readonly animatedFormat?: 'apng' | 'webp';
 }
 
-/** Agents and users alike can bring wrong ones. */
+/** Throws for invalid options, as both agents and users can supply them. */
 export function validateSetExportOptions({ size, scales, animatedFormat }: IconSetExportOptions): void {
   const isValid =
     (animatedFormat === undefined || animatedFormat === 'apng' || animatedFormat === 'webp') &&

@@ -3,11 +3,11 @@ import { escapeMarkup } from '@/lib/utils/escape-markup';
 export interface PreviewPage {
   readonly title: string;
   readonly styleSheet?: string;
-  /** In pixels. Each picture has a column of its own, however large it is. */
+  /** In pixels. Columns are wide enough for pictures of this size. */
   readonly pictureSide: number;
-  /** Rules besides those of the grid. */
+  /** CSS rules in addition to those of the grid. */
   readonly style?: string;
-  /** Stands before all that is seen. */
+  /** Markup that is inserted before the visible content. */
   readonly definitions?: string;
   readonly figures: readonly { readonly picture: string; readonly caption: string }[];
 }
@@ -16,7 +16,7 @@ const NARROWEST_COLUMN = 140;
 /** Padding and border on both sides of a picture. */
 const FRAME = 34;
 
-/** Shows the icons of an archive, wherever it was unpacked. Pictures and captions are markup. */
+/** Writes a page that shows the icons of an archive, wherever it is unpacked. Pictures and captions are markup. */
 export function writePreviewPage(preview: PreviewPage): Blob {
   const { title, styleSheet, pictureSide, style = '', definitions = '', figures } = preview;
   const name = escapeMarkup(title);

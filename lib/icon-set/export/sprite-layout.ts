@@ -1,15 +1,15 @@
 import { getIconSetGridSize } from '../icon-set-spec';
 
-/** What graphics cards take as one picture. */
+/** The side of the largest image that all common graphics cards support, in pixels. */
 const MAX_PAGE_SIDE = 4096;
 
 export interface IconSetSpriteLayout {
   readonly columns: number;
   readonly rows: number;
-  /** Icons on a page. */
+  /** The number of icons that fit on a page. */
   readonly capacity: number;
   readonly pages: number;
-  /** Pixels of a page at the density asked for. */
+  /** The size of a page in pixels, at the requested density. */
   readonly width: number;
   readonly height: number;
 }

@@ -18,7 +18,7 @@ export interface IconSetSpriteVariant {
   readonly height: number;
 }
 
-/** All icons in one picture for each page and density, or as symbols of one SVG. */
+/** Exports the icons as one image per page and density, or as the symbols of a single SVG. */
 export async function exportIconSetSprite(
   spec: IconSetSpec,
   crops: readonly IconSetCrop[],
@@ -78,7 +78,7 @@ interface SpriteRequest {
   readonly onProgress: ((done: number) => void) | undefined;
 }
 
-/** What differs between the two kinds of sprites. */
+/** The parts that differ between PNG and SVG sprites. */
 interface Sprite {
   readonly files: readonly ExportFile[];
   readonly sprite: object;
@@ -93,7 +93,7 @@ interface Sprite {
 async function makeSymbols({ spec, crops, size, signal, onProgress }: SpriteRequest): Promise<Sprite> {
   const traced = await vectorizeIconSetCrops(crops, signal, onProgress);
   const sprite = await buildIconSetSymbolSprite(traced, spec.appearance === 'monochrome', signal);
-  // Where it isn't displayed at all, its gradients wouldn't work.
+  // Not hidden by `display: none`, which would disable its gradients.
   const hidden = '<svg style="position:absolute;width:0;height:0;overflow:hidden" aria-hidden="true" ';
   return {
     files: [['sprite.svg', new Blob([sprite], { type: 'image/svg+xml' })]],

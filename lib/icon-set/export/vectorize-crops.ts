@@ -15,12 +15,12 @@ const OPTIONS: VectorizeOptions = {
   cornerThreshold: 60,
   spliceThreshold: 45,
 };
-/** Fonts need the holes. */
+/** Holes are cut out, as fonts need them. */
 const MONOCHROME: VectorizeOptions = { ...OPTIONS, binary: true, hierarchical: 'cutout', layerDifference: 0 };
-/** Colours that only meet would let the ground shine through between them. */
+/** Shapes are stacked, as the background would show through between shapes that only touch. */
 const COLOR: VectorizeOptions = { ...OPTIONS, hierarchical: 'stacked', layerDifference: 16 };
 
-/** The icons with their outlines in `svg`, except animated ones. `onProgress` gets the number of icons done. */
+/** Returns the icons with outlines in `svg`, except animated ones. `onProgress` gets the number of finished icons. */
 export function vectorizeIconSetCrops(
   crops: readonly IconSetCrop[],
   signal?: AbortSignal,
@@ -38,14 +38,14 @@ export function vectorizeIconSetCrops(
   });
 }
 
-/** Outlines that were traced before are kept. */
+/** Reuses outlines that were traced before. */
 async function trace({ png, monochrome, name, size, svg }: IconSetCrop, signal?: AbortSignal): Promise<string> {
   const outlines = svg || (await vectorizeImageBlob(png, monochrome ? MONOCHROME : COLOR, signal)).svg;
   if (!outlines.includes('<path')) throw new Error(`No vector artwork found: ${name}`);
   return changeSvgRoot(outlines, { viewBox: `0 0 ${size} ${size}` });
 }
 
-/** For outlines, which know no colours: what is light in an icon's own drawing becomes a gap. */
+/** Prepares an icon from an SVG sheet for tracing in a single colour: its light parts become gaps. */
 export async function flattenDrawing(crop: IconSetCrop, signal?: AbortSignal): Promise<IconSetCrop> {
   if (!crop.nativeSvg) return crop;
   const png = await iconWorkers.run<Blob>({ task: 'flatten', picture: crop.png, side: crop.size }, signal);

@@ -3,7 +3,7 @@ import type { IconSetCrop } from '../crops';
 import { iconSetIconFileName } from '../icon-set-spec';
 import { encodeApng } from '../worker/apng';
 
-/** An icon of 64 pixels: a square of one colour with clear ground around it. */
+/** Creates a 64-pixel icon: a square of one colour on a transparent background. */
 export async function makeCrop(index: number, name: string, color = 'black', more: Partial<IconSetCrop> = {}) {
   const picture = paintPicture(64, 64, (context) => {
     context.fillStyle = color;

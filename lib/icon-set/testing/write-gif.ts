@@ -11,7 +11,7 @@ export interface GifFrame {
 
 const COLORS = { white: [255, 255, 255], red: [255, 0, 0], green: [0, 128, 0], blue: [0, 0, 255] } as const;
 
-/** An animation whose frames are areas of one colour. */
+/** Writes an animation whose frames are rectangles of one colour. */
 export function writeGif(side: number, frames: readonly GifFrame[]): Blob {
   const table = new Uint8Array(3 * 128);
   table.set(Object.values(COLORS).flat());
@@ -34,7 +34,7 @@ function writeFrame({
   return Uint8Array.from([...control, ...place, ...writePixels(width * height, index)]);
 }
 
-/** With a new table after every hundred pixels, each code has 8 bits. */
+/** Resets the code table after every hundred pixels, so that each code has 8 bits. */
 function writePixels(count: number, index: number): number[] {
   const [CLEAR, END] = [128, 129];
   const codes: number[] = [];

@@ -25,7 +25,7 @@ export async function encodeAnimatedWebp(
   return new Blob([writeChunk('RIFF', content)], { type: 'image/webp' });
 }
 
-/** The chunks of a still picture that hold its pixels. */
+/** Returns the chunks of a still WebP image that contain its pixels. */
 async function encodePixels(png: Blob, side: number): Promise<Uint8Array> {
   const { canvas } = await drawScaled(png, side, { message: 'Canvas unavailable' });
   const still = await canvas.convertToBlob({ type: 'image/webp', quality: 1 });
@@ -55,6 +55,6 @@ function writeChunk(type: string, content: ArrayLike<number>): Uint8Array<ArrayB
 
 const writeText = (text: string) => new TextEncoder().encode(text);
 
-/** The lowest byte first. */
+/** Little-endian. */
 const writeNumber = (value: number, bytes: number) =>
   Array.from({ length: bytes }, (_, index) => (value >>> (8 * index)) & 255);

@@ -7,7 +7,7 @@ import { decodeIconGif } from './icon-gif';
 
 const paint = async (color: string, side = 24) => (await fetch(paintArea(color, side))).blob();
 
-/** Length and type of each chunk, with the number that orders it. */
+/** Lists the type of each chunk, with its sequence number if it has one. */
 async function listChunks(file: Blob): Promise<string[]> {
   const view = new DataView(await file.arrayBuffer());
   const chunks: string[] = [];
@@ -35,7 +35,7 @@ async function readAnimation(file: Blob) {
   return { loops: track?.repetitionCount, frames };
 }
 
-test('both formats show each picture as long as it should stay, forever', async () => {
+test('both formats keep the duration of each frame, and loop forever', async () => {
   const frames = [
     { png: await paint('red'), durationMs: 40 },
     { png: await paint('rgb(0 0 255 / 50%)'), durationMs: 250 },
@@ -50,7 +50,7 @@ test('both formats show each picture as long as it should stay, forever', async 
     ],
   });
   const apng = await encodeApng(frames);
-  // The page engine writes two data chunks for each picture.
+  // The browser writes two data chunks for each image.
   expect((await listChunks(apng)).join(', ')).toBe(
     'IHDR, acTL, fcTL 0, IDAT, IDAT, fcTL 1, fdAT 2, fdAT 3, fcTL 4, fdAT 5, fdAT 6, IEND',
   );
@@ -58,7 +58,7 @@ test('both formats show each picture as long as it should stay, forever', async 
   expect(await readAnimation(await encodeAnimatedWebp(frames, 48))).toEqual(expected(48));
 });
 
-test('durations that APNG cannot hold become the nearest', async () => {
+test('replaces durations beyond the range of APNG by the nearest valid ones', async () => {
   const frames = [0, 70_000].map(async (durationMs) => ({ png: await paint('red'), durationMs }));
   const view = new DataView(await (await encodeApng(await Promise.all(frames))).arrayBuffer());
   const text = new TextDecoder('latin1').decode(view);
@@ -99,7 +99,7 @@ test.each([
   { disposal: 0, corners: [BLUE, GREEN] },
   { disposal: 2, corners: [CLEAR, GREEN] },
   { disposal: 3, corners: [RED, GREEN] },
-])('a GIF frame leaves behind what disposal $disposal says', async ({ disposal, corners }) => {
+])('removes or keeps a GIF frame according to disposal $disposal', async ({ disposal, corners }) => {
   const gif = writeGif(SIDE, [
     { ...full, delay: 1 },
     { ...corner, disposal },

@@ -46,7 +46,7 @@ function readPng(file: Uint8Array): PngContent {
   return { header: header.data, data };
 }
 
-/** The whole picture, in place of the one before. */
+/** The frame covers the whole image, and replaces the previous one. */
 function writeFrameControl(sequence: number, header: Uint8Array, durationMs: number): Uint8Array {
   const control = new Uint8Array(26);
   control.set(writeNumbers(sequence));

@@ -1,4 +1,3 @@
-/** Fails with `message` when no canvas can be had. */
 export function createCanvas(
   width: number,
   height: number,
@@ -9,7 +8,7 @@ export function createCanvas(
   return context;
 }
 
-/** The picture drawn over a whole square canvas. */
+/** Draws the picture so that it fills a square canvas. */
 export async function drawScaled(
   picture: Blob | ImageBitmap,
   side: number,

@@ -9,7 +9,7 @@ const MAX_SHEET_SIDE = 8192;
 const MAX_CROP_SIDE = 1024;
 const MIN_CROP_SIDE = 16;
 
-/** The icons of a sheet of pixels, numbered from 0. */
+/** Cuts a raster sheet into its icons, numbered from 0. */
 export async function cutSheet(sheet: Blob, spec: IconSetSpec): Promise<IconSetCrop[]> {
   const monochrome = spec.appearance === 'monochrome';
   if (spec.animation) {

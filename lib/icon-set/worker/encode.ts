@@ -35,7 +35,7 @@ export async function encodeAnimation(
   return encodeApng(scaled);
 }
 
-/** In black, and clear where it was light. */
+/** Turns the picture black, and its light parts transparent. */
 export async function flattenToBlack(picture: Blob, side: number): Promise<Blob> {
   const context = await drawScaled(picture, side, { willReadFrequently: true });
   const pixels = context.getImageData(0, 0, side, side);
@@ -56,11 +56,11 @@ let avif: ReturnType<typeof loadAvifEncoder> | undefined;
 
 async function loadAvifEncoder() {
   const [{ default: createEncoder }, { defaultOptions }] = await Promise.all([
-    // The package's own entry brings threads, which pages don't have.
+    // The package's main entry uses threads, which pages don't have.
     import('@jsquash/avif/codec/enc/avif_enc.js'),
     import('@jsquash/avif/meta'),
   ]);
-  // Colours in full resolution: else the edges of flat shapes smear.
+  // Colours keep their full resolution, as the edges of flat shapes would smear otherwise.
   const settings = { ...defaultOptions, quality: 90, subsample: 3 };
   return { encoder: await createEncoder({ noInitialRun: true }), settings };
 }

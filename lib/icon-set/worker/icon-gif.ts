@@ -10,7 +10,7 @@ export interface DecodedIconAnimation {
   readonly frames: readonly AnimationFrame[];
 }
 
-/** An animated icon as full pictures, each without its background. */
+/** Decodes an animated icon into complete frames without their background. */
 export async function decodeIconGif(
   file: Blob,
   monochrome: boolean,
@@ -51,7 +51,7 @@ function decompress(image: GifImage, { gct }: ParsedGif, size: number): ParsedFr
   if (width < 1 || height < 1 || left + width > size || top + height > size) {
     throw new Error('Invalid GIF frame dimensions');
   }
-  // The decoder would build tables of gigabytes.
+  // The decoder would allocate gigabytes for its tables.
   if (image.image.data.minCodeSize > 8) throw new Error('Invalid GIF frame');
   return decompressFrame(image, gct, true);
 }
@@ -59,7 +59,7 @@ function decompress(image: GifImage, { gct }: ParsedGif, size: number): ParsedFr
 const RESTORE_BACKGROUND = 2;
 const RESTORE_PREVIOUS = 3;
 
-/** Lays the frame over those before, and gives what takes it away again as the frame wants it. */
+/** Draws the frame over the previous ones. Returns a function that removes it again as its disposal type demands. */
 function compose({ dims, patch: pixels, disposalType }: ParsedFrame, composition: Canvas, patch: Canvas): () => void {
   const { width, height } = composition.canvas;
   const before = disposalType === RESTORE_PREVIOUS && composition.getImageData(0, 0, width, height);

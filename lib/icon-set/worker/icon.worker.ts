@@ -1,4 +1,4 @@
-// The heavy work on icons of a set, so that the page stays free.
+// Does the expensive work on the icons of a set, so that the page stays responsive.
 import type { WorkerAnswer } from '@/lib/utils/worker-pool';
 import type { AnimationFrame } from '../crops';
 import type { StillFormat } from '../export/formats';

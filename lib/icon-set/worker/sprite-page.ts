@@ -3,7 +3,7 @@ import { createCanvas } from './canvas';
 export interface SpriteGrid {
   readonly columns: number;
   readonly rows: number;
-  /** Pixels of an icon. */
+  /** The side of an icon in pixels. */
   readonly side: number;
   readonly isSmooth: boolean;
 }

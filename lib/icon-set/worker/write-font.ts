@@ -14,7 +14,7 @@ export interface Glyph {
   readonly name: string;
   readonly fileName: string;
   readonly codePoint: number;
-  /** Side of the square in which the drawing lies. */
+  /** The side of the square that contains the drawing. */
   readonly size: number;
   readonly svg: string;
 }
@@ -32,13 +32,13 @@ export function writeIconFont(glyphs: readonly Glyph[]): IconFont {
 <missing-glyph horiz-adv-x="${EM}"/>
 ${elements.join('\n')}
 </font></defs></svg>`;
-  // Without the date, equal icons give equal files.
+  // Without a timestamp, equal icons result in equal files.
   const { buffer } = svg2ttf(svgFont, { ts: 0, description: 'Icons made with Glimbra', url: SERVICE_ORIGIN });
   const ttf = new Uint8Array(buffer);
   return { ttf, woff: wrapAsWoff(ttf) };
 }
 
-/** The icon's square fills the em square, in which up is up. */
+/** Maps the icon's square to the em square, whose y axis points up. */
 function drawGlyph({ svg, size, name }: Glyph): string {
   const paths = listOutlines(svg).map(({ path, transforms }) =>
     transforms
@@ -55,7 +55,7 @@ function drawGlyph({ svg, size, name }: Glyph): string {
 
 interface Outline {
   readonly path: string;
-  /** Of the path and of all around it, from the inside out. */
+  /** The transforms of the path and its ancestors, innermost first. */
   readonly transforms: readonly string[];
 }
 
@@ -75,7 +75,6 @@ function listOutlines(svg: string): Outline[] {
 
 const align = (length: number) => (length + 3) & ~3;
 
-/** Each table is compressed by itself. */
 function wrapAsWoff(ttf: Uint8Array): Uint8Array<ArrayBuffer> {
   const font = new DataView(ttf.buffer, ttf.byteOffset);
   const count = font.getUint16(4);

@@ -1,7 +1,7 @@
 import { type Zippable, zipSync } from 'fflate';
 import { ZIP_ENTRIES } from '@/lib/utils/zip-entries';
 
-/** Some programs take names that come from no Unix for those of an old DOS, and garble all but English ones. */
+/** Marks names as written on Unix. Some programs otherwise read them as DOS names, and garble non-English ones. */
 const FROM_UNIX = { os: 3, attrs: 0o100644 << 16 };
 
 export type ExportFile = readonly [path: string, content: Blob];
@@ -9,7 +9,7 @@ export type ExportFile = readonly [path: string, content: Blob];
 export async function writeZip(files: readonly ExportFile[]): Promise<Blob> {
   const entries: Zippable = {};
   for (const [path, content] of files) {
-    // Images hardly get smaller.
+    // Compressing images hardly makes them smaller.
     const level = content.type.startsWith('image/') && content.type !== 'image/svg+xml' ? 1 : 6;
     entries[path] = [new Uint8Array(await content.arrayBuffer()), { level, ...FROM_UNIX }];
   }

@@ -1,4 +1,4 @@
-// Takes the user to the support portal: a guest to its public page, a signed-in user into a session of their own.
+// Opens the support portal in the browser: the public page for a guest, a personal session for a signed-in user.
 import { VASKEL_GLIMBRA_PRODUCT_ID, VASKEL_PORTAL_ORIGIN } from '@/config/deployment';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { DesktopAuthState, StorageNamespace } from '@/desktop/shared/status';
@@ -10,16 +10,16 @@ export interface SupportOptions {
     getAuthState(): Pick<DesktopAuthState, 'user'>;
   } | null;
   readonly remoteApi: { request(request: RemoteApiRequest): Promise<RemoteApiResponse> } | null;
-  /** Of the public web pages. */
+  /** The origin of the public web pages. */
   readonly publicOrigin: string;
   openExternal(url: string): Promise<void>;
 }
 
-/** What pages can explain to the user; everything else is "unavailable". */
+/** Failures that pages can explain to the user. All others are reported as "unavailable". */
 const KNOWN_FAILURES = ['unauthorized', 'email_unverified', 'identity_conflict'];
 const UNAVAILABLE = 'support_unavailable';
 
-/** Opens nothing when it fails, and fails only with one of four codes as its message. */
+/** Rejects only with one of four codes as the message, and then opens nothing. */
 export async function openDesktopSupport(options: SupportOptions, expectedNamespace?: StorageNamespace): Promise<void> {
   try {
     await options.openExternal(await findSupportUrl(options, expectedNamespace));
@@ -46,7 +46,7 @@ async function findSupportUrl(options: SupportOptions, expectedNamespace?: Stora
   });
   if (response.status !== 200) console.warn(`[DesktopSupport] HTTP ${response.status}`);
   const answer: unknown = JSON.parse(new TextDecoder().decode(response.data));
-  // The session belongs to whoever was signed in when it was asked for.
+  // The session belongs to the user who was signed in when it was requested.
   if (store.getActiveNamespace() !== namespace || store.getAuthState().user?.email !== email) {
     throw new Error('unauthorized');
   }
@@ -58,7 +58,7 @@ async function findSupportUrl(options: SupportOptions, expectedNamespace?: Stora
   return checkPortalUrl(answer.url);
 }
 
-/** The address holds a sign-in token: it may lead to our own portal only, and the token only stand in the fragment. */
+/** The URL contains a sign-in token, so it may only lead to our own portal, with the token in the fragment. */
 function checkPortalUrl(value: unknown): string {
   const url = new URL(String(value));
   const isPortal =

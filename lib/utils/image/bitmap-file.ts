@@ -1,10 +1,10 @@
-/** Bytes before the pixels: the file's own head, and the description of the pixels in its fourth version. */
+/** The number of bytes before the pixels: the file header, and version 4 of the bitmap header. */
 const FILE_HEAD = 14;
 const HEAD = FILE_HEAD + 108;
 
 /**
- * A picture as an uncompressed file, for image elements of this page. It is made at once, while the page engine writes
- * compressed files only when the page has nothing else to do, which can take seconds.
+ * Returns the picture as an uncompressed file, for image elements of this page. This is immediate, whereas the browser
+ * only compresses files when the page is idle, which can take seconds.
  */
 export function createBitmapFile(bitmap: ImageBitmap): Blob {
   const { width, height } = bitmap;
@@ -14,7 +14,7 @@ export function createBitmapFile(bitmap: ImageBitmap): Blob {
   return wrapPixels(new Blob([context.getImageData(0, 0, width, height).data]), width, height);
 }
 
-/** Of pixels in RGBA bytes. */
+/** Creates the file from RGBA bytes. */
 export function wrapPixels(pixels: Blob, width: number, height: number): Blob {
   const head = new DataView(new ArrayBuffer(HEAD));
   const write = (at: number, ...numbers: readonly number[]) => {
@@ -25,12 +25,12 @@ export function wrapPixels(pixels: Blob, width: number, height: number): Blob {
   write(FILE_HEAD, HEAD - FILE_HEAD, width, -height); // negative: the first row is the top one
   head.setUint16(FILE_HEAD + 12, 1, true);
   head.setUint16(FILE_HEAD + 14, 32, true);
-  write(FILE_HEAD + 16, 3, pixels.size); // the colours lie where these masks say: red, green, blue, alpha
+  write(FILE_HEAD + 16, 3, pixels.size); // the masks below define red, green, blue and alpha
   write(FILE_HEAD + 40, 0xff, 0xff00, 0xff0000, 0xff000000, 0x73524742); // "sRGB"
   return new Blob([head, pixels], { type: 'image/bmp' });
 }
 
-/** What `wrapPixels` has wrapped. */
+/** Reads a file that `wrapPixels` has created. */
 export async function unwrapPixels(file: Blob): Promise<{ width: number; height: number; pixels: Blob }> {
   const head = new DataView(await file.slice(0, HEAD).arrayBuffer());
   return {

@@ -1,4 +1,4 @@
-// The one in-memory cache for rendered images, masks, crops and thumbnails, on pages and host alike.
+// The in-memory cache for rendered images, masks, crops and thumbnails, for pages and the host alike.
 
 export interface CacheLimits {
   readonly maxEntries: number;
@@ -18,8 +18,8 @@ interface Entry<Value> {
 }
 
 /**
- * Keeps values by key within a number of entries, a total of bytes and a lifetime that starts when a value is stored.
- * The least recently used entry goes first.
+ * Limits the number of its entries, their total bytes, and their lifetime, which starts when a value is stored. The
+ * least recently used entry is evicted first.
  */
 export class BoundedCache<Value> {
   private readonly limits: CacheLimits;
@@ -103,7 +103,7 @@ export class BoundedCache<Value> {
   }
 }
 
-/** On the host a waiting timer would keep the process alive. Pages have plain numbers for timers. */
+/** On the host, a pending timer would keep the process alive. On pages, timers are plain numbers. */
 function letProcessEnd(timer: unknown): void {
   if (timer && typeof timer === 'object' && 'unref' in timer && typeof timer.unref === 'function') timer.unref();
 }

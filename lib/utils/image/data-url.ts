@@ -1,6 +1,5 @@
 import { decodeDataUrl } from './decode-data-url';
 
-/** The base64 data URL of a file, with the file's own type. */
 export function readAsDataUrl(file: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
@@ -13,7 +12,7 @@ export function readAsDataUrl(file: Blob): Promise<string> {
 const MAX_NAMED_FILES = 8;
 let namedFiles: readonly { readonly url: string; readonly file: Blob; readonly source: string }[] = [];
 
-/** An address that caches know again. */
+/** Returns an object URL for a file from `url`. It is the same for the same file, so that caches recognise it. */
 export function nameFile(url: string, file: Blob): string {
   const known = namedFiles.find((one) => one.url === url && one.file.size === file.size && one.file.type === file.type);
   const named = known ?? { url, file, source: URL.createObjectURL(file) };
@@ -23,7 +22,7 @@ export function nameFile(url: string, file: Blob): string {
   return named.source;
 }
 
-/** The file at an address of any kind. The page engine takes seconds to load a long data URL. */
+/** Loads a file from any address. Base64 data URLs are decoded here, as the browser takes seconds for long ones. */
 export async function fetchFile(address: string): Promise<Blob> {
   const named = namedFiles.find(({ source }) => source === address);
   if (named) return named.file;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { decodeImage } from './decode-image';
 
-test('reads a photo without its end mark as image elements do, and nothing that is none', async () => {
+test('reads a photo without its end marker, as image elements do, but rejects other files', async () => {
   const canvas = new OffscreenCanvas(40, 30);
   canvas.getContext('2d')?.fillRect(0, 0, 40, 30);
   const photo = await canvas.convertToBlob({ type: 'image/jpeg' });

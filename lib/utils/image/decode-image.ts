@@ -2,7 +2,7 @@ import { detectImageFormat } from './image-format';
 
 const JPEG_END = Uint8Array.of(0xff, 0xd9);
 
-/** The pixels of a file. As image elements do, it passes over the missing end of a photo. */
+/** Decodes an image file. Like image elements, it accepts a photo whose end is missing. */
 export async function decodeImage(file: Blob, options?: ImageBitmapOptions): Promise<ImageBitmap> {
   try {
     return await createImageBitmap(file, options);

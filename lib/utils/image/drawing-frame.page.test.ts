@@ -7,7 +7,7 @@ const SVG = 'xmlns="http://www.w3.org/2000/svg"';
 const toFile = (text: BlobPart) => new Blob([text], { type: 'image/svg+xml' });
 const toLatin1 = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
 
-/** Masks that repeat each other: 10 shapes, each behind 10 others, ten times over. */
+/** Nested masks: 10 shapes, each masked by 10 others, over ten levels. */
 const ENDLESS = toFile(
   `<svg ${SVG} width="400" height="400">${Array.from(
     { length: 10 },
@@ -26,7 +26,7 @@ const RED = '255,0,0,255';
 const GREEN = '0,128,0,255';
 const CLEAR = '0,0,0,0';
 
-test('an endless drawing is refused by name, while others are drawn', async () => {
+test('refuses an endless drawing by its name, while others are drawn', async () => {
   const endTime = holdLimits(); // on a busy machine, others may take long, too
   const refusal = drawApart(ENDLESS, [256], 'endless.svg').catch(readImageRefusal);
   const good = toFile(`<svg ${SVG} viewBox="0 0 2 1"><rect width="2" height="1" fill="red"/></svg>`);
@@ -36,7 +36,7 @@ test('an endless drawing is refused by name, while others are drawn', async () =
   }
   expect(await readPixel(drawn[0]?.pictures[1], 1023, 511)).toBe(RED);
   endTime();
-  await expect.poll(endTime).toBe(1); // it is tried once more, by itself
+  await expect.poll(endTime).toBe(1); // it is retried once, without others beside it
   expect(await refusal).toMatchObject({ fileName: 'endless.svg', reason: 'endless' });
 });
 
@@ -45,7 +45,7 @@ test.each([
   ['with a size in per cent', 'width="100%" height="100%"', [120, 110]],
   ['with a size', 'width="20" height="40"', [20, 40]],
   ['with a box', 'viewBox="-10 0 60 60" width="30"', [30, 30]],
-])('a drawing %s is shown as far as it says, or whole', async (_, attributes, size) => {
+])('shows a drawing %s at its specified extent, or as a whole', async (_, attributes, size) => {
   const shapes = '<path d="M500 400h100v90h-100z" stroke="red" stroke-width="20" fill="green"/>';
   const { width, height, pictures } = await drawApart(toFile(`<svg ${SVG} ${attributes}>${shapes}</svg>`), [120]);
   expect([width, height]).toEqual(size);
@@ -54,14 +54,14 @@ test.each([
   expect(await readPixel(pictures[0], 60, 55)).toBe(isWhole ? GREEN : CLEAR);
 });
 
-test.each(['ISO-8859-1', 'Windows-1252'])('a drawing in %s is read as it was written', async (encoding) => {
-  // A letter that is none in UTF-8 names what is to be drawn.
+test.each(['ISO-8859-1', 'Windows-1252'])('decodes a drawing in %s', async (encoding) => {
+  // The shape's id is a letter whose byte is invalid in UTF-8, so that its style only applies if the encoding is right.
   const text = `<?xml version="1.0" encoding="${encoding}"?><svg ${SVG} viewBox="0 0 1 1"><style>#ü{fill:green}</style><path id="&#252;" d="M0 0h1v1H0z"/></svg>`;
   const { pictures } = await drawApart(toFile(toLatin1(text)), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });
 
-test('a drawing runs nothing, and gets its light variant', async () => {
+test('runs no scripts of a drawing, and renders its light variant', async () => {
   const spoil = "document.querySelector('svg').innerHTML = ''";
   const text = `<svg ${SVG} onload="${spoil}"><script>${spoil}</script><style>@media (prefers-color-scheme: dark) {path {fill: red}}</style><path fill="green" d="M0 0h9v9H0z"/></svg>`;
   const { pictures } = await drawApart(toFile(text), [64]);
@@ -88,7 +88,7 @@ test.each([
     'that pulses by its styles, begun before',
     `<svg ${SVG} viewBox="0 0 1 1"><style>@keyframes p {0%, 100% {opacity: 0}} path {animation: p 2s -1s infinite}</style><path fill="green" d="M0 0h1v1H0z"/></svg>`,
   ],
-])('a drawing %s is whole', async (_, text) => {
+])('shows the whole of a drawing %s', async (_, text) => {
   const { pictures } = await drawApart(toFile(text), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });

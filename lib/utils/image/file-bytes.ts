@@ -1,5 +1,5 @@
-// The bytes of files that this page made. Reading a Blob takes a way through the browser's own process and back, which
-// adds up over the hundreds of images of an icon pack.
+// Keeps the bytes of files that this page has created. Reading a Blob takes a round trip to the browser's own process,
+// which adds up over the hundreds of images of an icon pack.
 
 const bytesOfFiles = new WeakMap<Blob, Uint8Array<ArrayBuffer>>();
 
@@ -10,7 +10,7 @@ export function createFile(parts: readonly Uint8Array<ArrayBuffer>[], type: stri
   return file;
 }
 
-/** The bytes of any file. They are shared: treat them as read-only. */
+/** Returns the bytes of any file. They are shared: treat them as read-only. */
 export async function readFile(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
   return bytesOfFiles.get(file) ?? new Uint8Array(await file.arrayBuffer());
 }

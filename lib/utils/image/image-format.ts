@@ -1,4 +1,4 @@
-/** The kinds of images that pages can draw. What a file holds counts; addresses and names may say something else. */
+/** The image formats that pages can draw, detected by a file's contents. Names and addresses may be wrong. */
 
 export type DrawableFormat = 'png' | 'jpeg' | 'webp' | 'avif' | 'gif' | 'svg' | 'ico' | 'bmp';
 export type ImageFormat = DrawableFormat | 'unknown';
@@ -21,10 +21,10 @@ const IMAGE_TYPES: readonly ImageType[] = [
   { format: 'bmp', mimeType: 'image/bmp', extensions: ['bmp'] },
 ];
 
-/** For what nobody recognises. */
+/** The type of files in an unknown format. */
 export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
 
-/** What file dialogs offer. */
+/** The extensions that file dialogs offer. */
 export const IMAGE_EXTENSIONS: readonly string[] = IMAGE_TYPES.flatMap(({ extensions }) => extensions);
 
 /** Other names for the same types. */
@@ -40,7 +40,7 @@ export function normalizeMimeType(mimeType: string | null | undefined): string {
   return ALIASES[type.trim()] ?? type.trim();
 }
 
-/** By the ending of a name, a path or an address. Undefined for anything that is no image. */
+/** Returns the type by the extension of a name, a path or an address. Undefined when it isn't that of an image. */
 export function imageMimeTypeOfName(name: string): string | undefined {
   const [, extension = ''] = /\.([a-z]+)$/i.exec(name) ?? [];
   return IMAGE_TYPES.find(({ extensions }) => extensions.includes(extension.toLowerCase()))?.mimeType;
@@ -56,10 +56,10 @@ export function extensionOfMimeType(mimeType: string): string | undefined {
 export const imageFormatMimeType = (format: ImageFormat): string =>
   IMAGE_TYPES.find((known) => known.format === format)?.mimeType ?? UNKNOWN_MIME_TYPE;
 
-/** Editors write their licence, and descriptions of their own, before the drawing. */
+/** Leaves room for the licence and the descriptions that editors write before the drawing. */
 export const SVG_HEAD_LENGTH = 65_536;
 
-/** Goes by the first bytes only: whether the rest makes an image, `drawApart` tells. */
+/** Checks the first bytes only. Whether the rest is a valid image is up to `drawApart`. */
 export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   const startsWith = (...start: readonly number[]) =>
     bytes.length >= start.length && start.every((byte, index) => bytes[index] === byte);
@@ -73,14 +73,14 @@ export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   return isSvg(bytes) ? 'svg' : 'unknown';
 }
 
-/** The file with the type of what it holds: servers and other programs may name another, or none. */
+/** Returns the file with the type of its contents, as servers and other programs may set a wrong one or none. */
 export async function identifyImage(file: Blob): Promise<Blob> {
   const head = new Uint8Array(await file.slice(0, SVG_HEAD_LENGTH).arrayBuffer());
   const type = imageFormatMimeType(detectImageFormat(head));
   return type === file.type ? file : new Blob([file], { type });
 }
 
-/** Its first part names the kinds of files that it can be read as. The usual one is the first of them. */
+/** The beginning of the file lists the formats as which it can be read, the main one first. */
 function isAvif(bytes: Uint8Array): boolean {
   const length = Math.min(((bytes[2] ?? 0) << 8) | (bytes[3] ?? 0), 256);
   return /^mif1|avif|avis/.test(readLetters(bytes, 8, Math.max(4, length - 8)));
@@ -96,7 +96,7 @@ function isSvg(bytes: Uint8Array): boolean {
   return /^<(?:[\w-]+:)?svg[\s/>]/i.test(head.replace(XML_PROLOG, ''));
 }
 
-/** As the page engine reads it, which knows UTF-16 by its mark. */
+/** Decodes the text as browsers do, which recognise UTF-16 by its byte order mark. */
 function decodeXml(bytes: Uint8Array): string {
   const mark = ((bytes[0] ?? 0) << 8) | (bytes[1] ?? 0);
   const encoding = mark === 0xfffe ? 'utf-16le' : mark === 0xfeff ? 'utf-16be' : 'utf-8';

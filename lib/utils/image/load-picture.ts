@@ -1,11 +1,11 @@
-/** The one door to image elements and canvases of pages. Drawings pass it as pixels only. */
+/** Prepares image files for the image elements and canvases of pages, which must get drawings only as pixels. */
 import { drawApart, isDrawing } from './drawing-frame';
 import { identifyImage } from './image-format';
 
-/** Enough for any place in a window but the live preview. */
+/** Enough for any place in a window except the live preview. */
 const SHOWN_SIDE = 1024;
 
-/** A picture of a drawing, whose longer side has `side` pixels; any other file as it is. */
+/** Renders a drawing so that its longer side has `side` pixels. Returns any other file as it is. */
 export async function toPicture(file: Blob, side = SHOWN_SIDE): Promise<Blob> {
   const image = await identifyImage(file);
   if (!isDrawing(image)) return image;
@@ -13,7 +13,7 @@ export async function toPicture(file: Blob, side = SHOWN_SIDE): Promise<Blob> {
   return pictures[0] ?? image;
 }
 
-/** An image element with its picture loaded, ready to be drawn. Whoever gets it revokes its address. Fails with `message`. */
+/** Returns an image element that is ready to be drawn. The caller has to revoke its URL. Rejects with `message`. */
 export async function loadPicture(file: Blob, message: string): Promise<HTMLImageElement> {
   const picture = await toPicture(file).catch((cause) => {
     throw new Error(message, { cause });
@@ -29,7 +29,6 @@ export async function loadPicture(file: Blob, message: string): Promise<HTMLImag
   });
 }
 
-/** The size of the picture itself. */
 export async function measurePicture(file: Blob, message: string): Promise<{ width: number; height: number }> {
   const image = await identifyImage(file);
   if (isDrawing(image)) {

@@ -46,7 +46,7 @@ test.each([2, 5, 16, 200])('keeps %d colours exactly', async (count) => {
   expect(shown).toEqual(Array.from({ length: 1024 }, (_, at) => colors[at % count]));
 });
 
-test('gives back what it cannot reduce, and says why', async () => {
+test('returns a file that it cannot reduce unchanged, and logs the reason', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const gradient = await paint(64, paintGradient);
   const files = [await paint(3), new Blob([]), new Blob(['no picture'], { type: 'image/png' }), gradient];
@@ -58,14 +58,14 @@ test('gives back what it cannot reduce, and says why', async () => {
   log.mockRestore();
 });
 
-test('holds to the number of colours', async () => {
+test('uses at most the given number of colours', async () => {
   const file = await quantizePNG(await paint(64, paintGradient), { maxColors: 8 });
   const pixels = await readPixels(file);
   const colors = new Set(Array.from({ length: 4096 }, (_, at) => pixels.at(at % 64, at >> 6).join()));
   expect(colors.size).toBeLessThanOrEqual(8);
 });
 
-test('answers many files in their order', async () => {
+test('returns many files in the order of the input', async () => {
   const sizes = [9, 8, 7, 6, 5, 4, 9, 8, 7, 6, 5, 4];
   const reduced = await batchQuantizePNG(await Promise.all(sizes.map((size) => paint(size))));
   expect(await Promise.all(reduced.map(async (file) => (await readPixels(file)).width))).toEqual(sizes);

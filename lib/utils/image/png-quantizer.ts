@@ -1,5 +1,5 @@
-// Makes PNG files smaller by reducing them to a palette. It never breaks an export: whatever goes wrong, the caller
-// gets its own file back.
+// Makes PNG files smaller by reducing them to a palette. A failure never breaks an export: the caller gets the original
+// file back.
 import { type QuantizeOptions, rasterFromBlob } from '@/lib/generator/raster';
 
 export type { QuantizeOptions } from '@/lib/generator/raster';
@@ -17,7 +17,7 @@ export async function quantizePNG(blob: Blob, options: QuantizeOptions = {}): Pr
   }
 }
 
-/** The same for many files, five at a time, in the order of the input. */
+/** Like `quantizePNG` for many files, in the order of the input. */
 export async function batchQuantizePNG(blobs: readonly Blob[], options: QuantizeOptions = {}): Promise<Blob[]> {
   const quantized: Blob[] = [];
   for (let start = 0; start < blobs.length; start += BATCH) {

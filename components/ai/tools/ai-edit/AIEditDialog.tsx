@@ -23,7 +23,7 @@ const waitingPrompt = new WaitingPlace<string>();
 
 /** Changes an image as the user describes it, step by step. */
 export function AIEditDialog(props: AIEditDialogProps) {
-  return props.open ? <OpenDialog {...props} /> : null; // each opening starts anew
+  return props.open ? <OpenDialog {...props} /> : null; // each opening has fresh state
 }
 
 function OpenDialog({
@@ -92,7 +92,7 @@ function OpenDialog({
   );
 }
 
-/** Once, when the list is complete: a choice made by hand is in sight already. */
+/** Scrolls to the chosen model once the list has loaded. Models that the user clicks later are visible already. */
 function showChosenModel(section: HTMLElement | null): void {
   section?.querySelector('[aria-pressed="true"]')?.parentElement?.scrollIntoView({ block: 'nearest' });
 }

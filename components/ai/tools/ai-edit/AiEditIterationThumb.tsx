@@ -17,7 +17,7 @@ import { type AiEditIteration, isResult } from './iterations';
 
 interface AiEditIterationThumbProps {
   readonly iteration: AiEditIteration;
-  /** In the strip, from 0. */
+  /** The position in the strip, from 0. */
   readonly index: number;
   readonly isSelected: boolean;
   readonly onSelect: () => void;

@@ -20,7 +20,7 @@ interface AiEditPromptProps {
   readonly onSubmit: () => void;
 }
 
-/** What is to change, and the button that has it done. */
+/** The prompt for the next edit, and the button that orders it. */
 export function AiEditPrompt({ edit, prompt, onPromptChange, ...generate }: AiEditPromptProps) {
   const t = useLanguage().t.aiEdit;
   const error = useStore(edit.store, (state) => state.error);
@@ -99,7 +99,7 @@ function GenerateButton({
 
 interface EditCostProps {
   readonly model: AiEditModel | undefined;
-  /** What is edited. */
+  /** The version that is edited. */
   readonly iterationIdx: number;
 }
 

@@ -5,7 +5,7 @@ import type { AiEdit } from './ai-edit';
 import type { AiEditIteration } from './iterations';
 
 interface DeleteIterationDialogProps {
-  /** Null while nothing is to be deleted. */
+  /** Null while the dialog is closed. */
   readonly iteration: AiEditIteration | null;
   readonly edit: AiEdit;
   readonly onClose: () => void;

@@ -3,7 +3,7 @@ import { touchMaterialLastUsed } from '@/client/materials/touch-material';
 import { awaitCopy } from '../await-copy';
 import type { AiEdit } from './ai-edit';
 
-/** Hands the selected image on, if it was made since the dialog opened. */
+/** Passes the selected image on, if it was made since the dialog opened. */
 export async function handOnNewResult(edit: AiEdit, onSelect: (url: string, id: string) => void): Promise<void> {
   const result = edit.findNewResult();
   if (!result) return;

@@ -10,7 +10,7 @@ export interface EditRefusalTexts {
   readonly network: string;
 }
 
-/** What stands above the prompt. Some refusals say more elsewhere. */
+/** Returns the message above the prompt. Some refusals also open a toast or the credits dialog. */
 export function explainRefusal(error: unknown, texts: EditRefusalTexts, onOpenCreditsDialog: () => void): string {
   if (!(error instanceof AiQueueRefusal)) return isConnectionLoss(error) ? texts.network : describeError(error);
   const message = toText(error.data.message);

@@ -1,4 +1,4 @@
-// Brings an image that lies only on this device to the service, which can't edit it otherwise.
+// Uploads images that exist only on this device, as the service can't edit them otherwise.
 import type { AccountScope } from '@/client/account/account-scope';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';
@@ -14,7 +14,7 @@ import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 interface EditSource {
   readonly url: string;
-  /** For the log. */
+  /** Only used for logging. */
   readonly imageId: string | null;
 }
 
@@ -33,13 +33,13 @@ export type UploadedSource = LibrarySource | TemporarySource;
 
 type Upload<Source> = (source: EditSource, account: AccountScope) => Promise<Source | null>;
 
-/** Into the user's library if they allow that, else for this purpose only. Null when neither worked. */
+/** Uploads to the library if cloud sync is allowed, and falls back to a temporary upload. Null when both fail. */
 export async function uploadEditSource(source: EditSource, account: AccountScope): Promise<UploadedSource | null> {
   const ofLibrary = isCloudSyncAllowed() ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
   return ofLibrary ?? uploadTemporarily(source, account);
 }
 
-/** For one edit only. Null when that didn't work. */
+/** Uploads an image for editing only, without adding it to the library. Null on failure. */
 export const uploadTemporarily = (source: EditSource, account: AccountScope): Promise<TemporarySource | null> =>
   attempt('temporary', uploadEditSourceTemporarily, source, account);
 
@@ -76,8 +76,8 @@ const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, account
 };
 
 /**
- * Without a host, an image that has just been brought in goes into the account by itself: sent from here, too, it would
- * be there twice.
+ * Without a host, imported images are sent to the account in the background. Waits for such an upload, as sending the
+ * image from here, too, would store it twice.
  */
 async function findInLibrary(image: Blob, { userId, expectedNamespace }: AccountScope) {
   if (getDesktopBridge() || !userId) return null;
@@ -118,7 +118,7 @@ async function readAnswer(response: Response): Promise<Readonly<Record<string, u
   throw new Error(readRefusal(fields) ?? 'Failed to upload image');
 }
 
-/** Addresses can hold whole images and keys: the log gets only where they lead. */
+/** URLs can contain whole images and keys, so only protocol and host are logged. */
 function logEditUploadFailure(label: string, { url, imageId }: EditSource, error: unknown): void {
   const address = URL.parse(url, location.href);
   const place = address ? `${address.protocol}//${address.host || 'local'}` : 'unparseable-url';

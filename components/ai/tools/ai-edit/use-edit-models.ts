@@ -7,7 +7,7 @@ import { readUserEntry, writeUserEntry } from '@/stores/user-entries';
 
 const STORAGE_KEY = 'ai_edit_model';
 
-/** Remembers the chosen one on this device, for each user. */
+/** Remembers the chosen model on this device, separately for each user. */
 export function useEditModels(): ToolModels<'edit'> {
   const models = useToolModels('edit', 'AIEditDialog', getInitialEditModelId);
   const id = models.model?.id;

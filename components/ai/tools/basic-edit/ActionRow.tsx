@@ -6,13 +6,13 @@ export interface ActionRowProps {
   readonly icon: ReactNode;
   readonly label: string;
   readonly isOn?: boolean;
-  /** In percent: the row fills with it, and can't be pressed meanwhile. */
+  /** In percent. While set, the row fills up accordingly, and can't be pressed. */
   readonly progress?: number;
-  /** Without a ground of its own. */
+  /** Omits the background. */
   readonly isPlain?: boolean;
   readonly disabled?: boolean;
   readonly onClick?: () => void;
-  /** The tool's options: they unfold in the row while it is on. */
+  /** The tool's options, unfolded in the row while `isOn` is set. */
   readonly children?: ReactNode;
 }
 

@@ -6,7 +6,7 @@ import { ActionRow } from './ActionRow';
 import { EraserOptions } from './EraserOptions';
 import type { ImageEdit } from './image-edit';
 
-/** The tools that take the picture over while they are on, and those that act at once. */
+/** Tools with a mode of their own, such as cropping, and tools that act at once. */
 export function ActionSection({ edit }: { readonly edit: ImageEdit }) {
   const t = useLanguage().t.basicEdit;
   const isUnready = useStore(edit.store, ({ isLoading, image }) => isLoading || !image);
@@ -46,7 +46,7 @@ export function ActionSection({ edit }: { readonly edit: ImageEdit }) {
   );
 }
 
-/** While it works, its row fills from left to right. */
+/** Removes the background. Meanwhile, the row fills from left to right. */
 function RemovalRow({ edit, disabled }: { readonly edit: ImageEdit; readonly disabled: boolean }) {
   const t = useLanguage().t.basicEdit;
   const removal = useStore(edit.store, (state) => state.removal);

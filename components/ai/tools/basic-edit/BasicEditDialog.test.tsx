@@ -25,7 +25,7 @@ const [red, blue, clear] = [
   [0, 0, 0, 0],
 ];
 
-/** Real ones would take the Escape key. */
+/** Real toasts would handle the Escape key. */
 const Toasts = () => useToast().toasts.map(({ id, title }) => <p key={id}>{title}</p>);
 
 const onOpenChange = vi.fn();
@@ -71,14 +71,14 @@ async function open(answers: FakeAnswers = {}, sourceImageUrl = flag) {
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('spinbutton', { name });
 const picture = () => document.querySelectorAll('canvas');
-/** A place in the picture, in its pixels: it is shown as large as it is. */
+/** Event coordinates for a pixel of the picture, which is shown at its original size. */
 const at = (x: number, y: number) => {
   const { left = 0, top = 0 } = picture()[0]?.getBoundingClientRect() ?? {};
   return { bubbles: true, clientX: left + x, clientY: top + y };
 };
 const shownAt = (x: number, y: number) => [...(picture()[0]?.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])];
 
-test('what was cropped, erased and adjusted is saved as a new material, without waiting for the cloud', async () => {
+test('a cropped, erased and adjusted image is saved as a new material, without waiting for the cloud', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   const { host, readSaved } = await open({ 'api.request': never, 'materials.list': never });
   await expect.element(button('Save as New Material')).toBeDisabled();
@@ -88,7 +88,7 @@ test('what was cropped, erased and adjusted is saved as a new material, without 
   await button('Apply Crop').click();
   await expect.element(page.getByText('Crop applied')).toBeVisible();
 
-  // 160 pixels a side now, half of them red.
+  // The crop is 160 px wide and high, and its left half is red.
   await button('Magic Eraser').click();
   picture()[1]?.dispatchEvent(new MouseEvent('click', at(20, 20)));
   await expect.poll(() => shownAt(20, 20)).toEqual(clear);
@@ -106,9 +106,9 @@ test('what was cropped, erased and adjusted is saved as a new material, without 
   ]);
 });
 
-test('without a host the new image stays in the browser', async () => {
+test('without a host, the new image is stored in the browser', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
-  useSessionStore.getState().setInitialized(); // A guest, as is known.
+  useSessionStore.getState().setInitialized(); // the user is known to be a guest
   await clearPageDatabases();
   await render(<BasicEditDialog open {...{ onOpenChange, onSaveComplete }} sourceImageUrl={flag} />, {
     wrapper: TestLanguage,
@@ -121,7 +121,7 @@ test('without a host the new image stays in the browser', async () => {
   expect([saved?.filename, others]).toEqual([expect.stringMatching(/^edited-\d+\.png$/), []]);
 });
 
-test('saving out of the crop leaves its frame out', async () => {
+test('saving in crop mode ignores a crop that was not applied', async () => {
   const { readSaved } = await open();
   await field('Saturation').fill('99');
   await button('Crop').click();
@@ -132,18 +132,18 @@ test('saving out of the crop leaves its frame out', async () => {
   expect([saved.width, saved.at(1, 1)[0], saved.at(120, 20)[0]]).toEqual([400, 253, 253]);
 });
 
-test('the crop is placed with the keyboard, too', async () => {
+test('the crop box can be moved and resized with the keyboard', async () => {
   await open();
   await button('Crop').click();
   page.getByRole('application').element().focus();
-  // From the middle to the right end, and a little smaller.
+  // Moves the box from the middle to the right edge, and makes it a little smaller.
   await userEvent.keyboard(`${'{ArrowRight}'.repeat(20)}{Shift>}{ArrowLeft}{/Shift}`);
   await button('Apply Crop').click();
   await expect.poll(() => picture()[0]?.width).toBe(152);
   expect([shownAt(0, 0), shownAt(151, 151)]).toEqual([blue, blue]);
 });
 
-test('selections are drawn with the pointer, wherever it goes, and slips count for nothing', async () => {
+test('selections follow the pointer beyond the picture, and tiny ones are ignored', async () => {
   await open();
   await button('Magic Eraser').click();
   await page.getByRole('radio', { name: 'Rect' }).click();
@@ -162,7 +162,7 @@ test('selections are drawn with the pointer, wherever it goes, and slips count f
   draw([20, 20], [100, 20], [20, 100]);
   await expect.poll(() => shownAt(30, 30)).toEqual(clear);
   expect(shownAt(95, 95)).toEqual(red);
-  // The first undo takes back what is still being erased, the next one what was before.
+  // The first undo cancels the erasing in progress, the second one reverts the step before.
   draw([120, 20], [180, 20], [120, 80]);
   for (const _ of [1, 2]) window.dispatchEvent(new KeyboardEvent('keydown', { key: 'z', ctrlKey: true }));
   await expect.poll(() => shownAt(30, 30)).toEqual(red);
@@ -171,7 +171,7 @@ test('selections are drawn with the pointer, wherever it goes, and slips count f
   expect([shownAt(130, 30), shownAt(399, 199)]).toEqual([red, blue]);
 });
 
-test('an edit whose user had to sign in again goes on, for nobody else', async () => {
+test('an edit continues after its user has signed in again, but not for another user', async () => {
   const { setSession } = useSessionStore.getState();
   const dialog = <BasicEditDialog open {...{ onOpenChange, onSaveComplete }} sourceImageUrl={flag} />;
   const visit = async (userId: string, expected: string) => {
@@ -202,7 +202,7 @@ test('an edit whose user had to sign in again goes on, for nobody else', async (
   expect(picture()[0]?.width).toBe(400);
 });
 
-test('closing asks only while there is something to lose', async () => {
+test('closing asks for confirmation only while there are unsaved changes', async () => {
   await open();
   await field('Contrast').fill('0');
   expect(shownAt(5, 5)).toEqual([128, 128, 128, 255]);
@@ -211,7 +211,7 @@ test('closing asks only while there is something to lose', async () => {
   await button('Cancel').click();
   expect(onOpenChange).not.toHaveBeenCalled();
 
-  // The keys count in a text field, too.
+  // Undo and redo by key also work in a text field.
   await field('Contrast').click();
   await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(field('Contrast')).toHaveValue('100');
@@ -223,7 +223,7 @@ test('closing asks only while there is something to lose', async () => {
   expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-test('nothing is saved while a background is being removed: it would still be there', async () => {
+test('nothing is saved while a background is being removed, as it would still be in the image', async () => {
   const { host } = await open({ 'models.ensure': never });
   await field('Contrast').fill('0');
   await button('Remove Background').click();
@@ -235,7 +235,7 @@ test('nothing is saved while a background is being removed: it would still be th
   expect([onOpenChange.mock.calls, host.calls('materials.importBytes')]).toEqual([[], []]);
 });
 
-test('a background that is being removed ends with the dialog or with an undo, without a word', async () => {
+test('Escape does not interrupt a background removal, and closing the dialog ends it without an error', async () => {
   await open({ 'models.ensure': never });
   await button('Remove Background').click();
   await expect.element(page.getByText('Loading model... 0%')).toBeVisible();
@@ -271,7 +271,7 @@ test.each([
       await button('Save as New Material').click();
     },
   ],
-] as const)('%s is told, and the dialog stays', async (_, answers, message, act) => {
+] as const)('%s is reported, and the dialog stays open', async (_, answers, message, act) => {
   await open(answers, message === 'Failed to load image' ? 'data:image/png,broken' : flag);
   await act();
   await expect.element(page.getByText(message)).toBeVisible();

@@ -41,7 +41,7 @@ export function BasicEditDialog({
   const requestClose = () => (edit.store.getState().hasChanges ? setIsAsking(true) : close());
   const save = async () => {
     if (edit.store.getState().removal) {
-      setIsAsking(false); // back to the dialog: what is cut out now would be missing
+      setIsAsking(false); // back to the dialog, as the image would be saved with its background
       return false;
     }
     const saved = await edit.save(canSyncToCloud);

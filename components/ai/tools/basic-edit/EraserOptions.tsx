@@ -5,7 +5,7 @@ import { Row, Segments, SliderRow, Switch } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { ImageEdit } from './image-edit';
 
-/** The three tools need the room. */
+/** Narrow labels leave room for the three tools. */
 const narrow = 'w-17';
 
 export function EraserOptions({ edit }: { readonly edit: ImageEdit }) {

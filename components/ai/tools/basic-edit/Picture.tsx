@@ -10,7 +10,7 @@ import { PictureTools } from './PictureTools';
 /** Free space around the picture. */
 const MARGIN = 32;
 
-/** The image as it would be saved, as large as fits and never larger than it is. */
+/** The image as it would be saved, scaled down to fit but never up. */
 export function Picture({ edit }: { readonly edit: ImageEdit }) {
   const area = useRef<HTMLDivElement>(null);
   const room = useClientSize(area);
@@ -41,7 +41,7 @@ function fitInto(room: AreaSize, { width, height }: AreaSize): AreaSize {
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }
 
-/** Works on as many pixels as are shown: so a slider is followed at once, however large the image. */
+/** Adjusts only as many pixels as are shown, so that even large images follow a slider without delay. */
 function AdjustedImage({ edit, size }: { readonly edit: ImageEdit; readonly size: AreaSize }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const [overview] = useState(() => new Overview());

@@ -19,14 +19,14 @@ import type { ImageEdit } from './image-edit';
 
 interface PictureToolsProps {
   readonly edit: ImageEdit;
-  /** Of the picture on the screen. */
+  /** The size of the picture on the screen. */
   readonly size: AreaSize;
 }
 
-/** Handles at the picture's edge stand half outside. */
+/** Room around the picture for handles at its edges. */
 const OVERLAP = 8;
 
-/** Lies over the picture and takes the pointer: for the crop's handles, or to erase. */
+/** Covers the picture and handles the pointer, to crop or to erase. */
 export function PictureTools({ edit, size }: PictureToolsProps) {
   const mode = useStore(edit.store, (state) => state.mode);
   if (mode === 'crop') return <CropTool edit={edit} size={size} />;
@@ -40,7 +40,7 @@ const ARROWS: Readonly<Record<string, Point>> = {
   ArrowUp: { x: 0, y: -1 },
   ArrowDown: { x: 0, y: 1 },
 };
-/** Pixels of the screen. */
+/** In screen pixels. */
 const KEY_STEP = 8;
 
 function CropTool({ edit, size }: PictureToolsProps) {
@@ -65,7 +65,7 @@ function CropTool({ edit, size }: PictureToolsProps) {
     edit.setCropBox(dragCropBox(start, handle, { x: at.x - from.x, y: at.y - from.y }, image));
   };
   const leave = (event: PointerEvent) => {
-    // A quick hand is outside before it was seen at the edge.
+    // A fast pointer can leave without a move event at the edge.
     if (drag.current) move(event);
     drag.current = null;
   };
@@ -148,7 +148,7 @@ function EraserTool({ edit, size }: PictureToolsProps) {
   );
 }
 
-/** Slips of the hand are too small to count. */
+/** Ignores selections that are too small to be intended. */
 function eraseSelection(edit: ImageEdit, selection: EraserSelection, featherRadius: number): void {
   if (selection.tool === 'lasso') {
     const { points } = selection;
@@ -160,7 +160,7 @@ function eraseSelection(edit: ImageEdit, selection: EraserSelection, featherRadi
   void edit.erase({ type: 'rectangle', x1: start.x, y1: start.y, x2: end.x, y2: end.y, featherRadius });
 }
 
-/** Where in the image an event happened; `scale` of its pixels lie on one of the screen. */
+/** Returns an event's position in image pixels. `scale` is the number of image pixels per screen pixel. */
 function locate(
   canvas: Element | null,
   { clientX, clientY }: MouseEvent | globalThis.MouseEvent,
@@ -174,7 +174,7 @@ const toPixel = ({ x, y }: Point): Point => ({ x: Math.floor(x), y: Math.floor(y
 
 interface OverlayProps extends ComponentProps<'canvas'> {
   readonly size: AreaSize;
-  /** In pixels of the screen, from the picture's corner. */
+  /** Draws in screen pixels, from the picture's top left corner. */
   readonly draw: (context: CanvasRenderingContext2D) => void;
 }
 
@@ -190,7 +190,7 @@ function Overlay({
     const context = ref.current?.getContext('2d');
     if (!context) return;
     const density = devicePixelRatio;
-    // A new size also clears it.
+    // Setting the size also clears the canvas.
     context.canvas.width = Math.round(width * density);
     context.canvas.height = Math.round(height * density);
     context.scale(density, density);

@@ -4,7 +4,7 @@ import { Button, IconButton } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { ImageEdit } from './image-edit';
 
-/** Undo and redo, and how a tool that is on ends. */
+/** Undo and redo, and the buttons that end the active mode. */
 export function StageFoot({ edit }: { readonly edit: ImageEdit }) {
   const { basicEdit: t, common } = useLanguage().t;
   const canUndo = useStore(edit.store, ({ history }) => history.index > 0);

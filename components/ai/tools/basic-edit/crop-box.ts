@@ -1,4 +1,4 @@
-/** The square that a crop keeps, in pixels of the image. They are fractions while it is dragged. */
+/** The square that a crop keeps, in image pixels. While it is dragged, they are fractional. */
 import type { Size } from '@/lib/generator/raster/recipes';
 import type { Point } from '@/lib/image-tools/magic-eraser';
 import type { Square } from '@/lib/image-tools/strip-image';
@@ -25,13 +25,13 @@ const CURSORS: Readonly<Record<CropHandle, string>> = {
 
 export const getCropCursor = (handle: CropHandle | null): string => (handle ? CURSORS[handle] : 'crosshair');
 
-/** In the middle, over most of the image. */
+/** Returns a centred box that covers most of the image. */
 export function createCropBox({ width, height }: Size): BasicEditCropBox {
   const size = Math.max(MIN_CROP_SIDE, Math.floor(0.8 * Math.min(width, height)));
   return { x: Math.floor((width - size) / 2), y: Math.floor((height - size) / 2), size };
 }
 
-/** `scale` is the number of image pixels to one of the screen: handles are never smaller there than in the image. */
+/** `scale` is image pixels per screen pixel. On a scaled-down image, handles reach further, to stay easy to hit. */
 export function hitTestCropHandle({ x, y, size }: BasicEditCropBox, at: Point, scale = 1): CropHandle | null {
   const reach = TOLERANCE * Math.max(1, scale);
   const [left, right] = [Math.abs(at.x - x) < reach, Math.abs(at.x - x - size) < reach];
@@ -52,7 +52,7 @@ export function hitTestCropHandle({ x, y, size }: BasicEditCropBox, at: Point, s
   return hits.find(([, isHit]) => isHit)?.[0] ?? null;
 }
 
-/** The box after the pointer went from where it was pressed by (dx, dy). */
+/** Returns the box after the pointer has moved by (dx, dy) since the press. */
 export function dragCropBox(
   box: BasicEditCropBox,
   handle: CropHandle,

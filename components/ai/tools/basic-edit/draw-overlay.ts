@@ -1,4 +1,4 @@
-/** What is drawn over the picture while it is worked on, and never into it. Lines and handles are screen pixels. */
+/** Draws guides over the picture, which never become part of it. Lines and handles are measured in screen pixels. */
 import type { Point } from '@/lib/image-tools/magic-eraser';
 import type { BasicEditCropBox } from './crop-box';
 
@@ -13,7 +13,7 @@ interface Frame {
 
 const HANDLE_RADIUS = 6;
 
-/** `box` in pixels of the screen, like the `picture` below. */
+/** All measures are in screen pixels. */
 export function drawCropOverlay(
   context: CanvasRenderingContext2D,
   { x, y, size }: BasicEditCropBox,
@@ -62,7 +62,7 @@ function drawHandles(context: CanvasRenderingContext2D, { x, y, size }: BasicEdi
   }
 }
 
-/** Points are pixels of the image, `scale` of which lie on one of the screen. */
+/** Points are in image pixels. `scale` is the number of image pixels per screen pixel. */
 export function drawSelection(context: CanvasRenderingContext2D, selection: EraserSelection, scale: number): void {
   const points = getOutline(selection);
   if (points.length < 2) return;

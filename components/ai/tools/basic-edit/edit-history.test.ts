@@ -16,7 +16,7 @@ function undoAll(history: EditHistory): [steps: number, oldest: EditHistory] {
   return [steps + 1, oldest];
 }
 
-test('keeps the newest fifty; the oldest of them is no clean image then', () => {
+test('keeps the newest fifty entries, and the oldest of those does not count as the original', () => {
   let history = start;
   for (let step = 1; step <= 60; step++) history = record(history, initial, 100 + step);
   const [steps, oldest] = undoAll(history);
@@ -24,7 +24,7 @@ test('keeps the newest fifty; the oldest of them is no clean image then', () => 
   expect(isAtStart(undoAll(record(start, initial, 120))[1], initial)).toBe(true);
 });
 
-test('a new step takes the place of what was undone', () => {
+test('a new step replaces the undone ones', () => {
   const undone = stepThrough(record(record(start, initial, 110), initial, 120), -1) ?? start;
   const history = record(undone, initial, 130);
   expect(history.entries.map(({ adjustments }) => adjustments.brightness)).toEqual([100, 110, 130]);
@@ -34,7 +34,7 @@ test('a new step takes the place of what was undone', () => {
 test('drops the oldest when images take too much memory, but never the new one', () => {
   let history = start;
   for (let step = 0; step < 5; step++) history = record(history, createImage(100), 100, 250);
-  // Two hundred bytes for two older images; the newest is there anyway.
+  // Two older images of 100 bytes fit into 250 bytes. The newest image doesn't count.
   expect(history.entries).toHaveLength(3);
   expect(record(history, createImage(9999), 100, 250).entries).toHaveLength(3);
   expect(record(history, createImage(9999), 100, 0).entries).toHaveLength(1);

@@ -12,7 +12,7 @@ export interface StepHistory<Entry> {
   readonly index: number;
 }
 
-/** Never empty once an image is there. */
+/** Has at least one entry once the image has loaded. */
 export type EditHistory = StepHistory<BasicEditHistoryEntry>;
 
 export const NO_HISTORY: EditHistory = { entries: [], index: -1 };
@@ -21,8 +21,8 @@ const MAX_ENTRIES = 50;
 const MAX_BYTES = 536_870_912;
 
 /**
- * Adds an entry after the current one, in place of all that followed. The oldest go when there are too many or when they
- * take too much memory, besides what `initial` and the new entry hold anyway.
+ * Adds an entry after the current one, and drops all that followed. Also drops the oldest entries when there are too
+ * many, or when they take too much memory. `initial` and the new entry don't count towards that.
  */
 export function recordEntry(
   { entries, index }: EditHistory,
@@ -47,7 +47,7 @@ export function stepThrough<Entry>({ entries, index }: StepHistory<Entry>, step:
   return entries[index + step] ? { entries, index: index + step } : null;
 }
 
-/** Whether the current entry is the image as it was loaded. The first entry may be an edited one: older ones were dropped. */
+/** Whether the current entry is the unchanged image. The first entry may be an edited one, as old ones are dropped. */
 export function isAtStart({ entries, index }: EditHistory, initial: StripImage): boolean {
   const first = entries[0];
   return index === 0 && first?.imageData === initial && !isAdjusted(first.adjustments);

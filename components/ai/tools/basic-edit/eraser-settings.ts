@@ -2,10 +2,10 @@ export const MAGIC_ERASER_TOLERANCE_PRESETS = { low: 10, medium: 32, high: 64 } 
 
 export interface EraserSettings {
   readonly tool: 'wand' | 'rectangle' | 'lasso';
-  /** Of the wand; so is `antiAlias`. */
+  /** For the wand only, like `antiAlias`. */
   readonly tolerance: keyof typeof MAGIC_ERASER_TOLERANCE_PRESETS;
   readonly antiAlias: boolean;
-  /** Of rectangle and lasso: 0 to 10 pixels. */
+  /** For rectangle and lasso only: 0 to 10 pixels. */
   readonly featherRadius: number;
 }
 

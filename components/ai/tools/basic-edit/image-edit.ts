@@ -17,11 +17,11 @@ import { saveEditedImage } from './save-edited-image';
 
 export interface ImageEditState {
   readonly isLoading: boolean;
-  /** The pixels that are worked on, before they are adjusted; null until there are some. */
+  /** The current pixels, before the adjustments. Null until the image has loaded. */
   readonly image: StripImage | null;
   readonly adjustments: BasicEditAdjustments;
   readonly history: EditHistory;
-  /** What saving would keep, and closing would lose. */
+  /** Set while there are changes to save. */
   readonly hasChanges: boolean;
   readonly mode: 'crop' | 'erase' | null;
   readonly cropBox: BasicEditCropBox | null;
@@ -46,7 +46,7 @@ const START: ImageEditState = {
   isSaving: false,
 };
 
-/** Work on an image whose dialog went with its user. */
+/** Unsaved work of a user who was signed out while the dialog was open. */
 export interface LeftEdit extends Pick<ImageEditState, 'image' | 'adjustments' | 'history' | 'hasChanges' | 'eraser'> {
   readonly url: string;
   readonly initial: StripImage;
@@ -54,7 +54,7 @@ export interface LeftEdit extends Pick<ImageEditState, 'image' | 'adjustments' |
 
 const ERASER_NAMES = { floodFill: 'Magic', rectangle: 'Rectangle', lasso: 'Lasso' } as const;
 
-/** One image on its way from the material it was to the one it becomes. */
+/** The editing of one image, from loading it to saving the result as a new material. */
 export class ImageEdit {
   readonly store = createStore<ImageEditState>(() => START);
   private url = '';
@@ -69,7 +69,7 @@ export class ImageEdit {
     private readonly left: LeftEdit | null = null,
   ) {}
 
-  /** Begins anew with another image. Gives what ends the work on it, and all that still runs. */
+  /** Loads an image, or continues interrupted work on it. Returns a function that ends everything still running. */
   open(url: string): () => void {
     const life = new AbortController();
     this.life = life;
@@ -88,7 +88,7 @@ export class ImageEdit {
     };
   }
 
-  /** Null while nothing would be lost. */
+  /** Returns the unsaved work, or null when there is none. */
   leave(): LeftEdit | null {
     const { url, initial } = this;
     const { image, adjustments, history, hasChanges, eraser } = this.store.getState();
@@ -127,7 +127,7 @@ export class ImageEdit {
     this.store.setState({ adjustments, hasChanges: hasChanges || isAdjusted(adjustments) });
   }
 
-  /** Makes a finished adjustment a step of the history, unless it ended where it began. */
+  /** Adds a finished adjustment to the history, unless it changed nothing. */
   commitAdjustments(): void {
     const { image, adjustments, history } = this.store.getState();
     const last = history.entries[history.index]?.adjustments;
@@ -145,7 +145,7 @@ export class ImageEdit {
     this.store.setState({ image, hasChanges: true });
   }
 
-  /** What is still being erased is the newest step: then only that is taken back. */
+  /** While the eraser is working, the first undo only cancels that. */
   undo(): void {
     if (this.store.getState().isErasing && this.isEraseWanted) this.isEraseWanted = false;
     else this.step(-1);
@@ -161,7 +161,7 @@ export class ImageEdit {
     const entry = history?.entries[history.index];
     if (!history || !entry || !image) return;
     const { imageData, adjustments } = entry;
-    // A background that is being removed belongs to the other image.
+    // A running background removal works on the other image.
     if (imageData !== image) this.endRemoval();
     const hasSameSize = imageData.width === image.width && imageData.height === image.height;
     this.store.setState({
@@ -206,7 +206,7 @@ export class ImageEdit {
     this.store.setState(({ eraser }) => ({ eraser: { ...eraser, ...change } }));
   }
 
-  /** One after the other: what is asked for meanwhile counts for nothing. */
+  /** Ignores further operations while one is running. */
   async erase(operation: EraserOperation): Promise<void> {
     const { image, isErasing } = this.store.getState();
     if (!image || isErasing) return;
@@ -255,7 +255,7 @@ export class ImageEdit {
     this.store.setState({ removal: null });
   }
 
-  /** Null when it failed, or when the dialog was closed meanwhile: then the image lies among the materials only. */
+  /** Null on failure, and when the dialog was closed meanwhile: the image is then only added to the materials. */
   async save(canSyncToCloud: boolean): Promise<ImportedImage | null> {
     const { image, adjustments, isSaving } = this.store.getState();
     if (!image || isSaving) return null;

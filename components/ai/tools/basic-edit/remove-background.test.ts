@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
 import { joinPhases } from './remove-background';
 
-test('the bar fills once, from loading to the end of the work', () => {
+test('the progress bar fills only once, from loading to the end of the work', () => {
   const shown: number[] = [];
   const report = joinPhases(({ progress }) => shown.push(progress));
   const say = (phase: BackgroundRemovalProgress['phase'], ...steps: number[]) => {

@@ -4,7 +4,7 @@ import { NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
 import { readPicture, writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 
-/** The image without its background, in its own colours. */
+/** Removes the background of the image, which is returned without any adjustments. */
 export async function removeBackgroundInDialog(
   image: StripImage,
   signal: AbortSignal,
@@ -25,8 +25,8 @@ export async function removeBackgroundInDialog(
 }
 
 /**
- * Each phase counts to 100 by itself, some more than once. For the user it is one way: loading is its first half, the
- * work its second, and it never leads back.
+ * Turns the progress of both phases, which each count to 100, some more than once, into a single one that never goes
+ * back: loading is its first half, processing its second.
  */
 export function joinPhases(onProgress: (progress: BackgroundRemovalProgress) => void) {
   let reached = 0;

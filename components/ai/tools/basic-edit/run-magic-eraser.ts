@@ -5,7 +5,7 @@ import { joinStrips, replaceStrips, STRIP_ROWS, type StripImage } from '@/lib/im
 export const createMagicEraserWorker = () =>
   new Worker(new URL('../../../../lib/image-tools/magic-eraser.worker.ts', import.meta.url), { type: 'module' });
 
-/** The erased image; null when nothing has changed. One request at a time: the first answer counts. */
+/** Resolves to the erased image, or to null when nothing has changed. Supports only one request at a time. */
 export async function runMagicEraser(
   worker: Worker,
   image: StripImage,
@@ -26,11 +26,11 @@ function ask(worker: Worker, request: MagicEraserRequest): Promise<MagicEraserRe
   return promise;
 }
 
-/** The strips that an operation can reach: only they travel. A fill may reach all. */
+/** Returns the strips that an operation can reach. Only those are sent to the worker. A fill may reach all. */
 function findStrips({ strips }: StripImage, operation: EraserOperation): [first: number, end: number] {
   if (operation.type === 'floodFill') return [0, strips.length];
   const rows = operation.type === 'lasso' ? operation.points.map(({ y }) => y) : [operation.y1, operation.y2];
-  // Rows beside the erased ones show where its edge is, and fade.
+  // The rows beside the selection are needed to find its edge, and to feather it.
   const reach = (operation.featherRadius ?? 2) + 2;
   const top = rows.reduce((a, b) => Math.min(a, b)) - reach;
   const bottom = rows.reduce((a, b) => Math.max(a, b)) + reach;

@@ -8,7 +8,7 @@ import { writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 
-/** Stores the image as a new material. Its copy in the cloud follows by itself: nobody waits for a slow service. */
+/** Stores the image as a new material. The upload to the cloud runs in the background, as the service may be slow. */
 export async function saveEditedImage(
   image: StripImage,
   adjustments: BasicEditAdjustments,
@@ -16,7 +16,7 @@ export async function saveEditedImage(
 ): Promise<ImportedImage> {
   const { userId, isCurrent } = captureAccount();
   const png = await writePng(image, adjustments);
-  // That takes seconds for a large one. What a guest has edited may go into the account, but no account's image further.
+  // The user may have signed out during the encoding, and only a guest's image may go into another account.
   if (userId && !isCurrent()) throw new Error('The user has signed out');
   const file = new File([png], `edited-${Date.now()}.png`, { type: 'image/png' });
   const material = await importFileToDesktopMaterial(file);

@@ -18,7 +18,7 @@ export interface SegmentToolsProps {
   readonly onOpenCreditsDialog: () => void;
 }
 
-/** Before there are layers: what the image will cost to be taken apart. */
+/** Shown until the image has layers: the model, the number of layers, and the price. */
 export function ConfigTools({
   segmentation,
   models: { models, model, selectModel },
@@ -42,7 +42,7 @@ export function ConfigTools({
             size="action"
             icon={<Scissors />}
             busy={isBusy}
-            disabled={isHistoryLoading} // nobody pays again for layers that are just coming
+            disabled={isHistoryLoading} // earlier layers may still be loading, and mustn't be paid for twice
             onClick={onSubmit}
             onOpenCreditsDialog={onOpenCreditsDialog}
           >

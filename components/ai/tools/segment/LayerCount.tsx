@@ -12,7 +12,6 @@ interface LayerCountProps {
   readonly children?: ReactNode;
 }
 
-/** How many layers the model may make. */
 export function LayerCount({
   title,
   model: { minLayers, maxLayers },

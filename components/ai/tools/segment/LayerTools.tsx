@@ -52,7 +52,7 @@ export function LayerTools({
           variant="primary"
           size="action"
           icon={<Save />}
-          pressedOnce // impatient clicks on "Segmenting..." end here
+          pressedOnce // repeated clicks on "Segmenting..." land here
           busy={isSaving}
           disabled={layers.every(({ isDeleted }) => isDeleted)}
           onClick={onSave}

@@ -14,7 +14,7 @@ import { SegmentDialog } from './SegmentDialog';
 const SET = 'GET /api/ai/segment-set';
 const QUEUE = 'POST /api/ai/segment-queue';
 
-/** A band of one colour; together they fill the picture. */
+/** A layer in one colour. Stacked, the layers show three bands. */
 const band = (color: string, row: number) =>
   paintPicture(60, 30, (context) => {
     context.fillStyle = color;
@@ -85,7 +85,7 @@ const dialog = (props: Partial<SegmentDialogProps> = {}) => (
 );
 const openDialog = (props?: Partial<SegmentDialogProps>) => render(dialog(props), { wrapper: JobPageFrame });
 
-test('an image is taken apart, and its layers come as soon as they are there', async () => {
+test('an image is segmented, and its layers appear as soon as they exist', async () => {
   const { host, routes, readSent, sayEnd, listRequests } = openService();
   await openDialog();
   await button('Segment Image').click();
@@ -109,7 +109,7 @@ test('an image is taken apart, and its layers come as soon as they are there', a
   expect(listRequests().slice(asked)).toEqual([SET]);
 });
 
-test('impatient clicks that go on when the layers are there do not save them', async () => {
+test('repeated clicks that continue when the layers appear do not save them', async () => {
   const { host, routes, sayEnd, listRequests } = openService();
   await openDialog();
   await button('Segment Image').click();
@@ -126,7 +126,7 @@ test('impatient clicks that go on when the layers are there do not save them', a
   await expect.poll(listRequests).toContain('POST /api/ai/segment-composite');
 });
 
-test('layers are arranged, and what is visible is saved as it is now', async () => {
+test('layers are rearranged, and the visible ones are saved in their new order', async () => {
   const { host, routes, readSent } = openService();
   routes.set(SET, sampleSet());
   routes.set(
@@ -167,7 +167,7 @@ test('layers are arranged, and what is visible is saved as it is now', async () 
   ]);
 });
 
-test('a dialog that is closed while it saves changes nothing else', async () => {
+test('an image is saved, but not selected, when the dialog closes meanwhile', async () => {
   const { host, routes } = openService();
   routes.set(SET, sampleSet());
   const { promise, resolve } = Promise.withResolvers<void>();
@@ -185,7 +185,7 @@ test('a dialog that is closed while it saves changes nothing else', async () => 
   expect([spies.onOpenChange.mock.calls, spies.onSaveComplete.mock.calls]).toEqual([[], []]);
 });
 
-test('a layer that cannot be loaded is never left out of what is saved', async () => {
+test('nothing is saved while a layer cannot be loaded', async () => {
   const { routes, listRequests } = openService();
   routes.set(SET, sampleSet({}, [layers[0] ?? {}, { ...layers[1], imageUrl: 'data:image/png,broken' }]));
   await openDialog();
@@ -206,7 +206,7 @@ test('a job that still runs is followed when the dialog opens again, also withou
   expect(listRequests()).not.toContain(QUEUE);
 });
 
-test('layers that are made anew are waited for when the dialog opens again, not the older ones', async () => {
+test('after reopening, the dialog waits for the new layers instead of showing the older ones', async () => {
   const { host, routes, sayEnd, listRequests } = openService();
   routes.set(SET, sampleSet({ id: 'old' }, layers.slice(0, 2)));
   const { rerender } = await openDialog();
@@ -222,7 +222,7 @@ test('layers that are made anew are waited for when the dialog opens again, not 
   expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(1);
 });
 
-test('layers that are still being loaded can’t be paid again', async () => {
+test('layers that are still loading can’t be paid for again', async () => {
   const { routes } = openService();
   let answer = () => {};
   const isAnswered = new Promise<void>((resolve) => (answer = resolve));
@@ -234,7 +234,7 @@ test('layers that are still being loaded can’t be paid again', async () => {
   await expect.poll(listLayers).toHaveLength(3);
 });
 
-test('layers whose answer was lost are asked for once more before they can be paid again', async () => {
+test('layers whose response was lost are requested once more before they can be paid for again', async () => {
   const { routes } = openService();
   const answers = [sampleAnswer('Bad gateway', 502), sampleSet()];
   routes.set(SET, () => answers.shift() ?? sampleAnswer({}, 404));
@@ -243,7 +243,7 @@ test('layers whose answer was lost are asked for once more before they can be pa
   await expect.poll(listLayers).toHaveLength(3);
 });
 
-test('who sees the layers of an order without an answer gets others by the next one', async () => {
+test('once the layers of an order without a response have been seen, the next order creates new ones', async () => {
   const { routes } = openService();
   routes.set(QUEUE, sampleAnswer({}, 502));
   const { rerender } = await openDialog();
@@ -278,7 +278,7 @@ test.each([
   ).toEqual(messages);
 });
 
-test('a set that is lost is told', async () => {
+test('a lost set is reported', async () => {
   openService();
   await openDialog({ existingSetId: 'gone' });
   await shown('Previous segmentation data was lost');

@@ -20,9 +20,9 @@ import { SegmentStage } from './SegmentStage';
 import { saveComposite } from './save-composite';
 import { clampLayerCount, Segmentation } from './segmentation';
 
-/** Has the service take an image apart into layers, and puts them together anew. */
+/** Lets the service split an image into layers, which the user can rearrange and save as a new image. */
 export function SegmentDialog(props: SegmentDialogProps) {
-  return props.open ? <OpenDialog {...props} /> : null; // each opening starts anew
+  return props.open ? <OpenDialog {...props} /> : null; // each opening has fresh state
 }
 
 function OpenDialog(props: SegmentDialogProps) {
@@ -100,7 +100,7 @@ function useSaving(
       const { id, url, displayName, imageId } = await saveComposite(pictures, setId, layers, account);
       toast({ title: t.savedAsMaterial });
       triggerRecentMaterialsUpdate();
-      // Who closed the dialog meanwhile works on something else: it stays.
+      // A user who has closed the dialog may be working on another image, which must stay selected.
       const isStillWanted = isOpen.current && account.isCurrent();
       dispatchAiResultsUpdated(isStillWanted ? { selectImageId: imageId } : null);
       if (!isStillWanted) return;

@@ -49,7 +49,7 @@ export function SegmentLayerRow({
         isDragged && 'z-1 scale-102 shadow-menu',
       )}
       actions={
-        // A press on the button drags nothing.
+        // Pressing the button must not start a drag.
         <div onPointerDown={(event) => event.stopPropagation()}>
           <IconButton
             size="sm"

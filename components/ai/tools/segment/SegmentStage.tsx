@@ -18,7 +18,7 @@ interface SegmentStageProps {
 
 const UNMEASURED: AreaSize = { width: 480, height: 480 };
 
-/** The image, and once it has layers, those that are visible. */
+/** Shows the image, or its visible layers once it has some. */
 export function SegmentStage({ segmentation, pictures, sourceImageUrl }: SegmentStageProps) {
   const t = useLanguage().t.segment;
   const area = useRef<HTMLDivElement>(null);
@@ -63,7 +63,7 @@ function UndoButtons({ segmentation }: { readonly segmentation: Segmentation }) 
   );
 }
 
-/** As large as fits, in whole pixels and in the image's proportions. */
+/** Returns the largest size that fits, in whole pixels and with the image's proportions. */
 function fitFrame(room: AreaSize, image: AreaSize | null): AreaSize {
   if (room.width === 0 || room.height === 0) return UNMEASURED;
   const ratio = image && image.height > 0 ? image.width / image.height : 1;

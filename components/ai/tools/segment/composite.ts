@@ -5,11 +5,11 @@ import type { SegmentLayerRecord, SegmentLayers } from './segment-service';
 
 type Surface = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-/** Draws layers over each other, and keeps their pictures for the next time. */
+/** Draws layers on top of each other, and caches their pictures. */
 export class LayerPictures {
   readonly #pictures = new Map<string, Promise<HTMLImageElement>>();
 
-  /** All visible ones, from the bottom up. Fails when one can't be loaded. */
+  /** Loads all visible layers, from the bottom up. Rejects when one of them can't be loaded. */
   load(layers: SegmentLayers): Promise<readonly HTMLImageElement[]> {
     return Promise.all(listVisibleLayers(layers).map((layer) => this.#loadOne(layer)));
   }
@@ -29,12 +29,12 @@ export class LayerPictures {
     if (known) return known;
     const loading = loadLayer(imageUrl);
     this.#pictures.set(id, loading);
-    loading.catch(() => this.#pictures.delete(id)); // the next time may be better
+    loading.catch(() => this.#pictures.delete(id)); // the next attempt may succeed
     return loading;
   }
 }
 
-/** Nothing but a clear canvas when there is none. */
+/** Without pictures, only clears the canvas. */
 export function drawPictures(context: Surface, pictures: readonly HTMLImageElement[]): void {
   const { canvas } = context;
   const [first] = pictures;

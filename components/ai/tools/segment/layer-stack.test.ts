@@ -3,7 +3,7 @@ import { stepThrough } from '../basic-edit/edit-history';
 import { type LayerHistory, moveSegmentLayer, recordLayers, sortByDisplayOrder } from './layer-stack';
 import type { SegmentLayers } from './segment-service';
 
-test('the last 20 changes can be undone, and a new one ends the way forward', () => {
+test('the last 20 states are kept, and a new change discards the undone ones', () => {
   const lists = Array.from({ length: 22 }, (): SegmentLayers => []);
   const history = lists.reduce<LayerHistory>(recordLayers, { entries: [], index: -1 });
   expect([history.entries.length, history.index, history.entries[0] === lists[2]]).toEqual([20, 19, true]);
@@ -12,7 +12,7 @@ test('the last 20 changes can be undone, and a new one ends the way forward', ()
   expect([changed?.entries.length, changed && stepThrough(changed, 1)]).toEqual([20, null]);
 });
 
-test('a layer takes the place where it is dropped, whatever the order in which the service lists them', () => {
+test('a layer moves to where it is dropped, whatever order the service lists the layers in', () => {
   const layer = (id: string, displayOrder: number) => {
     return { id, displayOrder, layerIdx: 0, imageUrl: '', imageR2Key: '', isDeleted: false };
   };

@@ -13,9 +13,9 @@ export function recordLayers({ entries, index }: LayerHistory, layers: SegmentLa
 export const sortByDisplayOrder = (layers: SegmentLayers): SegmentLayers =>
   layers.toSorted((a, b) => a.displayOrder - b.displayOrder);
 
-/** The layer takes the place of the one that is there, counted from the bottom up. All are numbered anew. */
+/** Moves a layer to position `to`, counted from the bottom up, and renumbers all layers. */
 export function moveSegmentLayer(layers: SegmentLayers, id: string, to: number): SegmentLayers {
-  // The service lists them as the model has made them, which isn't how they lie on each other.
+  // The service lists layers in the order of the model's output, not in the order of the stack.
   const stack = sortByDisplayOrder(layers);
   const from = stack.findIndex((layer) => layer.id === id);
   const layer = stack[from];
@@ -26,6 +26,6 @@ export function moveSegmentLayer(layers: SegmentLayers, id: string, to: number):
     .map((one, displayOrder) => ({ ...one, displayOrder }));
 }
 
-/** What is drawn, from the bottom up. */
+/** Returns the layers to draw, from the bottom up. */
 export const listVisibleLayers = (layers: SegmentLayers): SegmentLayers =>
   sortByDisplayOrder(layers.filter(({ isDeleted }) => !isDeleted));

@@ -11,14 +11,14 @@ export interface SavedComposite {
   readonly imageId: string;
 }
 
-/** Stores the visible layers, drawn over each other, as one image: in the account and on this device. */
+/** Merges the visible layers into one image, and stores it in the account and on this device. */
 export async function saveComposite(
   pictures: LayerPictures,
   setId: string,
   layers: SegmentLayers,
   account: AccountScope,
 ): Promise<SavedComposite> {
-  // Drawn anew: the preview may still be behind.
+  // The layers are drawn again, as the preview may be outdated.
   const png = await pictures.writePng(layers);
   const layerIds = layers.filter(({ isDeleted }) => !isDeleted).map(({ id }) => id);
   const { imageId, imageUrl, displayName } = await storeSegmentComposite(png, setId, layerIds, account);

@@ -1,4 +1,4 @@
-/** What the service keeps of an image that it has taken apart. */
+/** The service's record of an image that was split into layers. */
 import type { AccountScope } from '@/client/account/account-scope';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { filledText, filledTextOrNull, isRecord, numberOrNull, toText } from '@/lib/utils/records';
@@ -12,7 +12,7 @@ export interface SegmentLayerRecord {
   readonly displayOrder: number;
   readonly imageUrl: string;
   readonly imageR2Key: string;
-  /** Hidden. It stays in the set. */
+  /** Set for hidden layers, which stay in the set. */
   readonly isDeleted: boolean;
   readonly label?: string;
 }
@@ -33,10 +33,10 @@ export interface SegmentSetRecord {
 
 export type SegmentSetQuery = { readonly setId: string } | { readonly sourceImageId: string };
 
-/** The service has no such set. */
+/** Thrown when the service has no such set. */
 export class MissingSegmentSet extends Error {}
 
-/** Fails with `message` when the service gives no set. */
+/** Rejects with `message` when the service returns no set. */
 export async function loadSegmentSet(
   query: SegmentSetQuery,
   { expectedNamespace }: AccountScope,
@@ -84,7 +84,7 @@ function parseLayer(layer: unknown): SegmentLayerRecord | null {
   };
 }
 
-/** Nobody waits for it: the next change sends all layers again. */
+/** Never rejects, as the next change sends all layers again. */
 export async function persistSegmentLayers(
   setId: string,
   layers: SegmentLayers,

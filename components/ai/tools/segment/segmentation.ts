@@ -21,7 +21,7 @@ import {
 } from './segment-service';
 
 const PATH = '/api/ai/segment-queue';
-/** Who doesn't see their layers pays for them again, and a connection that has just gone is often back by then. */
+/** Users who don't see their layers would pay for them again. A lost connection is often back after this delay. */
 const RETRY_DELAY_MS = 1000;
 const NO_REASON = 'Failed to submit segmentation job';
 
@@ -32,14 +32,14 @@ interface SegmentState {
   readonly isHistoryLoading: boolean;
   readonly numLayers: number;
   readonly setId: string | null;
-  /** The job that is waited for. */
+  /** The job whose layers will be shown when it ends. */
   readonly predictionId: string | null;
   readonly layers: SegmentLayers;
   readonly selectedLayerId: string | null;
   readonly history: LayerHistory;
 }
 
-/** One opening of the dialog: an image is taken apart, or comes back as it was, and its layers are arranged. */
+/** One opening of the dialog: splits an image into layers, or restores earlier ones, and rearranges them. */
 export class Segmentation {
   readonly store = createStore<SegmentState>(() => ({
     step: 'config',
@@ -56,11 +56,11 @@ export class Segmentation {
   readonly account: AccountScope = captureAccount();
   readonly #jobs: JobRegistry;
   readonly #texts: ToolErrorTexts;
-  /** What was ordered before, and still runs. */
+  /** Jobs that were ordered earlier and are still running. */
   #running: Promise<readonly RunningJob[]> = Promise.resolve([]);
-  /** The sets whose layers were shown. */
+  /** The ids of the sets whose layers were shown. */
   readonly #seenSetIds = new Set<unknown>();
-  /** Changes with each new request for layers: an answer to an older one no longer counts. */
+  /** Increases with each request for layers, so that responses to older requests are ignored. */
   #request = 0;
   #isClosed = false;
 
@@ -69,14 +69,14 @@ export class Segmentation {
     this.#texts = texts;
   }
 
-  /** What is still awaited then is left to the service, which keeps it for the next opening. */
+  /** Stops waiting for layers. The service keeps them for the next opening. */
   close(): void {
     this.#isClosed = true;
     this.#request += 1;
     this.store.setState({ predictionId: null });
   }
 
-  /** Waits for the layers that were ordered before. False when there are none. */
+  /** Shows the progress of a job that was ordered earlier. Resolves to false when there is none. */
   async takeOver(image: SourceImage): Promise<boolean> {
     this.#isClosed = false;
     const request = this.#startRequest();
@@ -89,13 +89,13 @@ export class Segmentation {
       onWait: (isSubmitting) => this.store.setState({ isSubmitting }),
     });
     const [running] = await this.#running;
-    if (request !== this.#request) return true; // something else was asked for meanwhile
+    if (request !== this.#request) return true; // a newer request has taken over
     this.store.setState({ isHistoryLoading: false });
     if (running) this.#await(running);
     return running !== undefined;
   }
 
-  /** Brings back the newest layers of an image. Without any it stays as it is. */
+  /** Restores the newest layers of an image, if it has any. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
       const ask = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
@@ -117,7 +117,7 @@ export class Segmentation {
     });
   }
 
-  /** Rejects when it can't be had. */
+  /** Restores the layers of a set. Rejects when the set can't be loaded. */
   async restoreSegmentSet(setId: string): Promise<void> {
     const record = await this.#restore(() =>
       loadSegmentSet({ setId }, this.account, 'Failed to fetch segmentation set'),
@@ -174,7 +174,7 @@ export class Segmentation {
     this.commitLayers();
   };
 
-  /** While it is dragged. `commitLayers` ends that. */
+  /** Moves a layer during a drag, which `commitLayers` ends. */
   readonly moveLayer = (id: string, to: number): void =>
     this.store.setState(({ layers }) => ({ layers: moveSegmentLayer(layers, id, to) }));
 
@@ -203,7 +203,7 @@ export class Segmentation {
     return this.#request;
   }
 
-  /** Null when there is nothing, or when something else was asked for meanwhile. */
+  /** Resolves to null when there is no set, or when a newer request has taken over. */
   async #restore(load: () => Promise<SegmentSetRecord | null>): Promise<SegmentSetRecord | null> {
     const request = this.#startRequest();
     this.store.setState({ isHistoryLoading: true });
@@ -222,7 +222,7 @@ export class Segmentation {
     }
   }
 
-  /** False when there are none. */
+  /** Returns false when the set has no layers. */
   #showLayers({ set, layers }: SegmentSetRecord): boolean {
     if (layers.length === 0) return false;
     this.#seenSetIds.add(set.id);
@@ -244,7 +244,7 @@ export class Segmentation {
   readonly #handleEnd = ({ job, status, lastError }: AiJobEnd): void =>
     this.#settle(job.predictionId, status, lastError);
 
-  /** A job that was ordered elsewhere. */
+  /** Follows a job that was ordered elsewhere. */
   #follow(predictionId: string, jobId: string): void {
     this.store.setState({ predictionId });
     // An earlier opening of the dialog may still be listening.

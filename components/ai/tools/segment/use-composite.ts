@@ -5,12 +5,12 @@ import { drawPictures, type LayerPictures } from './composite';
 import type { Segmentation } from './segmentation';
 
 interface Composite {
-  /** The first drawing waits for its layers. */
+  /** Set until the first drawing has ended. */
   readonly isDrawing: boolean;
   readonly size: AreaSize | null;
 }
 
-/** Keeps the canvas as the layers are. Only the newest drawing counts: layers load at their own pace. */
+/** Redraws the canvas when the layers change. Only the newest drawing counts, as older ones may take longer to load. */
 export function useComposite(
   { store }: Segmentation,
   pictures: LayerPictures,

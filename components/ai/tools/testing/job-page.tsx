@@ -1,4 +1,4 @@
-// A page whose host answers for the service and its jobs: for the dialogs that have images worked on there.
+// A page whose fake host plays the service and its jobs, for tests of the dialogs that order jobs there.
 import type { ReactNode } from 'react';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
@@ -16,13 +16,13 @@ type Answer = RemoteApiResponse | ((request: RemoteApiRequest) => RemoteApiRespo
 
 export interface JobPage {
   readonly host: FakeHost;
-  /** The service's answers, by method and path. Whoever asks for something else gets 404. */
+  /** The service's responses by method and path. Other requests get a 404. */
   readonly routes: Map<string, Answer>;
   /** The requests so far, as "POST /api/upload". */
   readonly listRequests: () => readonly string[];
-  /** The JSON that was sent last. */
+  /** Returns the JSON that was last sent to a route. */
   readonly readSent: (route: string) => unknown;
-  /** What the socket says of the end of a job. */
+  /** Sends the socket's message about the end of a job. */
   readonly sayEnd: (
     predictionId: string,
     fields: { readonly status: string; readonly [field: string]: unknown },
@@ -31,7 +31,7 @@ export interface JobPage {
 
 const getRoute = ({ method, url }: RemoteApiRequest) => `${method} ${url.replace(/\?.*/, '')}`;
 
-/** Ada is signed in and has 5 credits. Without `isConnected` the socket is away. */
+/** Opens a page where the user "ada" is signed in and has 5 credits. `isConnected` is the state of the socket. */
 export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): JobPage {
   const phase = isConnected ? 'connected' : 'closed';
   const routes = new Map<string, Answer>([
@@ -74,7 +74,7 @@ export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): Jo
   };
 }
 
-/** Real toasts would take the Escape key. */
+/** Real toasts would handle the Escape key. */
 const Toasts = () => useToast().toasts.map(({ id, title }) => <p key={id}>{title}</p>);
 
 export const JobPageFrame = ({ children }: { readonly children: ReactNode }) => (

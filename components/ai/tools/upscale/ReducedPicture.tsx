@@ -3,7 +3,7 @@ import { loadImage } from '@/client/materials/fetch-image';
 import { MaterialImage } from '@/components/materials';
 import { type AreaSize, Skeleton } from '@/components/ui';
 
-/** Enough for its frame on a dense screen. */
+/** The longer side in pixels, enough for the frame on a high-density screen. */
 const SIDE = 1000;
 
 interface ReducedPictureProps {
@@ -14,8 +14,8 @@ interface ReducedPictureProps {
 }
 
 /**
- * An image about as large as it is shown. The largest ones have a gigabyte of pixels, which an image element would decode
- * again and again.
+ * Shows an image scaled down to about its displayed size. The largest images have a gigabyte of pixels, which an image
+ * element would decode again and again.
  */
 export function ReducedPicture({ src, alt, size }: ReducedPictureProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -36,7 +36,7 @@ export function ReducedPicture({ src, alt, size }: ReducedPictureProps) {
       }
       bitmap.close();
     };
-    // Vector drawings, for one, are only for image elements.
+    // Some images, such as vector drawings, can only be shown by an image element.
     draw().catch(() => isCurrent && setFailedSrc(src));
     return () => {
       isCurrent = false;

@@ -11,7 +11,6 @@ interface ScaleFactorProps {
   readonly onChange: (factor: string) => void;
 }
 
-/** How much larger the image becomes. */
 export function ScaleFactor({ allowed, value, size, disabled, onChange }: ScaleFactorProps) {
   const t = useLanguage().t.upscale;
   const target = getTargetSize(size, value);

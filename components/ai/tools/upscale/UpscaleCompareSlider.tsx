@@ -13,7 +13,7 @@ interface UpscaleCompareSliderProps {
   readonly upscaled: ReactNode;
 }
 
-/** Two pictures over each other, and a line to drag between them. */
+/** Two pictures on top of each other, with a draggable line between them. */
 export function UpscaleCompareSlider({ original, upscaled }: UpscaleCompareSliderProps) {
   const t = useLanguage().t.upscale.preview;
   const frame = useRef<HTMLDivElement>(null);

@@ -58,7 +58,7 @@ const dialog = (props: Partial<UpscaleDialogProps> = {}) => (
 );
 const openDialog = (props?: Partial<UpscaleDialogProps>) => render(dialog(props), { wrapper: JobPageFrame });
 
-/** With the image's key on the service, which a local image needs first. */
+/** Starts a job. The upload is answered, too, as a local image needs a key on the service first. */
 async function start({ host, routes }: JobPage): Promise<void> {
   routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
   await button('Upscale').click();
@@ -98,7 +98,7 @@ test('an image is enlarged, compared and applied', async () => {
   expect(spies.onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-test('impatient clicks that go on when the image is there do not apply it', async () => {
+test('repeated clicks that continue when the image appears do not apply it', async () => {
   const jobPage = openService();
   await openDialog();
   await start(jobPage);
@@ -112,7 +112,7 @@ test('impatient clicks that go on when the image is there do not apply it', asyn
   expect(spies.onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-test('what was enlarged before is there at once', async () => {
+test('an earlier result is shown at once', async () => {
   const { listRequests } = openService();
   await openDialog();
   await page.getByRole('radio', { name: '3x' }).click();
@@ -123,7 +123,7 @@ test('what was enlarged before is there at once', async () => {
   expect(listRequests()).not.toContain(QUEUE);
 });
 
-test('the service may know an earlier result that the history lacked', async () => {
+test('the service may return an earlier result that the history lacked', async () => {
   const { host, routes } = openService();
   routes.set(HISTORY, sampleAnswer({}, 500));
   routes.set(QUEUE, sampleAnswer({ existingUpscale: { ...entry, scaleFactor: 'x2' } }));
@@ -144,7 +144,7 @@ test('a result is kept although the dialog was closed', async () => {
   expect(spies.onUpscaleComplete).toHaveBeenCalledExactlyOnceWith(large, 'ai_2');
 });
 
-test('who opens the dialog again waits for the job that still runs, and pays no other', async () => {
+test('opening the dialog again shows the running job, without paying for another one', async () => {
   const jobPage = openService();
   const { rerender } = await openDialog();
   await page.getByRole('radio', { name: '4x' }).click();
@@ -159,7 +159,7 @@ test('who opens the dialog again waits for the job that still runs, and pays no 
   expect(spies.onUpscaleComplete).toHaveBeenCalledExactlyOnceWith(large, 'ai_2');
 });
 
-test('an image that the service no longer has goes along once, under its old id', async () => {
+test('an image that the service no longer has is uploaded once, and keeps its id', async () => {
   const { host, routes, readSent, listRequests } = openService();
   routes.set(QUEUE, sampleAnswer({ message: 'The source image was not found.' }, 400));
   routes.set('POST /api/upload', () => {
@@ -175,7 +175,7 @@ test('an image that the service no longer has goes along once, under its old id'
   expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(2);
 });
 
-test('without a socket the service is asked', async () => {
+test('without a socket, the job is polled', async () => {
   const jobPage = openService(false);
   const record = { predictionId: 'mine', jobId: 'job', status: 'completed', image: { id: 'ai_3', url: large } };
   jobPage.routes.set(PREDICTIONS, sampleAnswer({ predictions: [record] }));
@@ -213,7 +213,7 @@ test.each([
   else await vi.waitFor(() => expect(spies.onOpenCreditsDialog).toHaveBeenCalledOnce());
 });
 
-test('what may be paid already can be asked for again without more credits', async () => {
+test('an order that may already be paid for can be repeated without more credits', async () => {
   const jobPage = openService();
   const { routes, readSent } = jobPage;
   const setCredits = (credits: number) => routes.set('GET /api/credits/balance', sampleAnswer({ credits }));
@@ -233,12 +233,12 @@ test('what may be paid already can be asked for again without more credits', asy
   expect(readSent(QUEUE)).toMatchObject({ requestId });
   jobPage.sayEnd('mine', { status: 'completed', imageId: 'ai_2', imageUrl: large });
   await shown('Upscale Complete');
-  // The next one has to be paid.
+  // Another scale factor is a new order, which has to be paid for.
   await page.getByRole('radio', { name: '4x' }).click();
   await expect.element(button('Top up credits')).toBeVisible();
 });
 
-test('an image whose order had no answer comes into sight by itself', async () => {
+test('the result of an order without a response appears by itself', async () => {
   const { routes } = openService();
   routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
   routes.set(QUEUE, sampleAnswer({}, 502));

@@ -20,9 +20,8 @@ import { UpscaleStage } from './UpscaleStage';
 import { findUpscale } from './upscale-service';
 import { Upscaling } from './upscaling';
 
-/** Has the service make an image larger. */
 export function UpscaleDialog(props: UpscaleDialogProps) {
-  return props.open ? <OpenDialog key={props.sourceImageId} {...props} /> : null; // each opening starts anew
+  return props.open ? <OpenDialog key={props.sourceImageId} {...props} /> : null; // each opening has fresh state
 }
 
 function OpenDialog({ open, onOpenChange, ...order }: UpscaleDialogProps) {
@@ -119,7 +118,7 @@ function useUpscaling(sourceImageId: string): Upscaling {
   useEffect(() => {
     const load = () => void upscaling.loadHistory(sourceImageId);
     load();
-    // A job from an earlier opening may end only now.
+    // A job from an earlier opening may end while this one is open.
     window.addEventListener(AI_RESULTS_UPDATED_EVENT, load);
     return () => window.removeEventListener(AI_RESULTS_UPDATED_EVENT, load);
   }, [upscaling, sourceImageId]);

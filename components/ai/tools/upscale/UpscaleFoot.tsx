@@ -10,7 +10,7 @@ import { formatScaleFactor } from './scale-factors';
 interface UpscaleFootProps {
   readonly model: AiUpscaleModel;
   readonly scaleFactor: string | null;
-  /** The image can't become any larger. */
+  /** Set when the image can't be enlarged any further. */
   readonly isAtMaximum: boolean;
   readonly isUpscaling: boolean;
   readonly result: 'new' | 'earlier' | null;
@@ -20,7 +20,7 @@ interface UpscaleFootProps {
   readonly onOpenCreditsDialog: () => void;
 }
 
-/** How it went, and what can be done next. */
+/** Shows the result or the error, and the button for the next step. */
 export function UpscaleFoot({
   model,
   scaleFactor,
@@ -48,7 +48,7 @@ export function UpscaleFoot({
           variant="primary"
           size="action"
           icon={<Check />}
-          pressedOnce // impatient clicks on "Upscaling..." end here
+          pressedOnce // repeated clicks on "Upscaling..." land here
           onClick={onApply}
         >
           {t.buttons.apply}

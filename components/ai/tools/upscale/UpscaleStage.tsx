@@ -16,7 +16,7 @@ interface UpscaleStageProps {
 const FRAME = 500;
 const UNKNOWN: AreaSize = { width: 1, height: 1 };
 
-/** The image, and its larger version over it once there is one. */
+/** Shows the image, and compares it with the enlarged version once that exists. */
 export function UpscaleStage({ sourceImageUrl, size, resultUrl, isUpscaling }: UpscaleStageProps) {
   const t = useLanguage().t.upscale;
   const { width, height } = size ?? UNKNOWN;

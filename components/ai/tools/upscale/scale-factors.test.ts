@@ -15,7 +15,7 @@ test.each([
   ['topaz-upscale', null, null, ['2', '4'], '2'],
   ['real-esrgan', 1440, '3', ['2', '3', '4'], '3'],
   ['recraft-crisp-upscale', 1000, '2', null, null],
-])('%s takes an image of %s px with the wish for %s by %j', (id, side, wished, allowed, factor) => {
+])('%s: an image of %s px, with the chosen factor %s, can be enlarged by %j', (id, side, wished, allowed, factor) => {
   const size = side === null ? null : { width: side, height: 10 };
   expect(listAllowedFactors(get(id), size)).toEqual(allowed);
   expect(chooseFactor(get(id), allowed, wished)).toBe(factor);

@@ -11,18 +11,18 @@ export const formatScaleFactor = (factor: string): string => `${factor.replace('
 
 const getLongerSide = ({ width, height }: AreaSize): number => Math.max(width, height);
 
-/** Whether the image, as far as its size is known, is larger than what the model takes. */
+/** Whether the image is larger than the model accepts. False while the size is unknown. */
 export const isTooLargeFor = ({ maxInputResolution }: AiUpscaleModel, size: AreaSize | null): boolean =>
   size !== null && maxInputResolution !== null && getLongerSide(size) > maxInputResolution;
 
-/** Empty when the image can't become any larger; null when the model takes no factor. */
+/** Returns an empty list when the image can't be enlarged any further, and null when the model has no scale factors. */
 export function listAllowedFactors({ scaleFactors }: AiUpscaleModel, size: AreaSize | null): readonly string[] | null {
   if (!scaleFactors || !size) return scaleFactors;
-  // What isn't a number is the service's business.
+  // Only the service can judge factors that aren't numbers.
   return scaleFactors.filter((factor) => !(parseScaleFactor(factor) * getLongerSide(size) > LARGEST_SIDE));
 }
 
-/** The wished one where that is possible, else the largest. */
+/** Returns the chosen or default factor if it is allowed, else the largest allowed one. Null when there is none. */
 export function chooseFactor(
   { defaultScaleFactor }: AiUpscaleModel,
   allowed: readonly string[] | null,
@@ -36,7 +36,7 @@ export function chooseFactor(
   );
 }
 
-/** Null when nothing can be said. */
+/** Returns null when the size or the factor is unknown. */
 export function getTargetSize(size: AreaSize | null, factor: string | null): AreaSize | null {
   const times = factor === null ? Number.NaN : parseScaleFactor(factor);
   return size && times > 0 ? { width: size.width * times, height: size.height * times } : null;

@@ -6,14 +6,14 @@ import { isRecord, textOrNull, toText } from '@/lib/utils/records';
 export interface UpscaleHistoryEntry {
   readonly historyId: string;
   readonly model: string;
-  /** As it was asked for; null for models without. */
+  /** The factor in the order. Null for models without scale factors. */
   readonly scaleFactor: string | null;
   /** Empty when the service gave none. */
   readonly resultImageId: string;
   readonly resultImageUrl: string;
 }
 
-/** What makes two enlargements of an image the same. */
+/** Two enlargements of an image are the same when these fields are equal. */
 export type UpscaleChoice = Pick<UpscaleHistoryEntry, 'model' | 'scaleFactor'>;
 
 export const findUpscale = (history: readonly UpscaleHistoryEntry[], { model, scaleFactor }: UpscaleChoice) =>
@@ -32,7 +32,7 @@ export async function loadUpscaleHistory(
   return entries.flatMap((entry) => parseEntry(entry) ?? []);
 }
 
-/** Null when it names no image. */
+/** Returns null for an entry without an image. */
 export function parseEntry(value: unknown): UpscaleHistoryEntry | null {
   if (!isRecord(value)) return null;
   const { historyId, model, scaleFactor, resultImageId, resultImageUrl } = value;

@@ -25,21 +25,21 @@ export interface UpscalingTexts extends ToolErrorTexts {
   readonly failed: string;
 }
 
-/** The dialog's own, as it was when the work began. */
+/** The props of the dialog at the time of the order. */
 export type UpscaleOrder = Omit<UpscaleDialogProps, 'open' | 'onOpenChange'>;
 
 interface UpscalingState {
   readonly isUpscaling: boolean;
   /** Newest first. */
   readonly history: readonly UpscaleHistoryEntry[];
-  /** What was made since the dialog opened. */
+  /** The history ids of results that were created since the dialog opened. */
   readonly newIds: readonly string[];
   readonly error: string | null;
 }
 
 /**
- * Has one image enlarged by the service. It needs no dialog: what was paid is kept and reported, even when the dialog was
- * closed meanwhile.
+ * Lets the service enlarge one image. Works without the dialog, so that paid results are stored and reported even when
+ * the dialog was closed meanwhile.
  */
 export class Upscaling {
   readonly store = createStore<UpscalingState>(() => ({
@@ -51,7 +51,7 @@ export class Upscaling {
   readonly #account: AccountScope = captureAccount();
   readonly #jobs: JobRegistry;
   readonly #texts: UpscalingTexts;
-  /** What was ordered before, and still runs. */
+  /** Jobs that were ordered earlier and are still running. */
   #running: Promise<readonly RunningJob[]> = Promise.resolve([]);
 
   constructor(jobs: JobRegistry, texts: UpscalingTexts) {
@@ -59,7 +59,7 @@ export class Upscaling {
     this.#texts = texts;
   }
 
-  /** The newest job is what the user waits for. */
+  /** Takes over the running jobs, and resolves to the choice of the newest one, which the user is waiting for. */
   async takeOver(order: UpscaleOrder): Promise<UpscaleChoice | null> {
     this.#running = takeOverAiJobs(this.#jobs, {
       path: PATH,
@@ -80,7 +80,7 @@ export class Upscaling {
       const loaded = (await Promise.all(ids.map((id) => loadUpscaleHistory(id, expectedNamespace)))).flat();
       this.store.setState(({ history, error }) => {
         const added = loaded.filter((entry) => !findUpscale(history, entry));
-        // What seemed to have failed may be there all the same.
+        // A new entry may belong to an order that seemed to have failed.
         return { history: [...history, ...added], error: added.length > 0 ? null : error };
       });
     } catch (error) {
@@ -110,7 +110,7 @@ export class Upscaling {
         },
         onEnd: (end) => void this.#settle(order, end),
       });
-      // The same enlargement is never paid twice: then the earlier result comes back.
+      // The service never charges twice for the same enlargement, but returns the earlier result.
       const existing = job ? null : parseEntry(data.existingUpscale);
       if (existing) this.#add({ ...existing, ...choice });
       else if (!job) throw new Error('Invalid response from server');
@@ -126,7 +126,7 @@ export class Upscaling {
       return this.store.setState({ isUpscaling: false, error: lastError || this.#texts.failed });
     }
     const { predictionId: historyId } = job;
-    // The editor shows the copy on this device, once it is there.
+    // The editor shows the copy on this device if it is stored in time.
     await awaitCopy(kept);
     this.#add({ historyId, ...toChoice(job), resultImageId: imageId ?? '', resultImageUrl: imageUrl });
     this.store.setState(({ newIds }) => ({ newIds: [...newIds, historyId] }));
@@ -142,13 +142,13 @@ export class Upscaling {
   }
 
   #describe(error: unknown): string {
-    // An answer came, but named no job.
+    // The service has responded, but without a job.
     if (error instanceof AiAnswerLost && error.status === 200) return 'Invalid response from server';
     return describeToolError(error, this.#texts, NO_REASON);
   }
 }
 
-/** As it was ordered. */
+/** Returns the model and factor that the job was ordered with. */
 const toChoice = ({ choice: { model, scaleFactor } }: RunningJob): UpscaleChoice => ({
   model: String(model),
   scaleFactor: textOrNull(scaleFactor),

@@ -100,7 +100,7 @@ function AiFoot({ vectorization, model, fileName, svgExport, onStart, onOpenCred
           className="w-auto min-w-0 flex-1"
           icon={icon}
           price={isBroke || isProcessing || hasResult ? undefined : price}
-          pressedOnce // also without a price: impatient clicks end on "Regenerate"
+          pressedOnce // needed without a price, too, as repeated clicks land on "Regenerate"
           busy={isProcessing}
           disabled={!isSignedIn || isExporting}
           onClick={isBroke ? onOpenCreditsDialog : onStart}
@@ -113,7 +113,7 @@ function AiFoot({ vectorization, model, fileName, svgExport, onStart, onOpenCred
             size="action"
             className="w-auto min-w-0 flex-1"
             icon={<Download />}
-            pressedOnce // it takes half the place of "Processing..."
+            pressedOnce // repeated clicks on "Processing..." may land here
             busy={isExporting}
             onClick={() => exportSvg(() => loadSvg(resultUrl), fileName)}
           >
@@ -150,7 +150,7 @@ function useResultSvg(url: string | null): ResultSvg {
         return !isConnectionLoss(error);
       }
     };
-    // Said to have failed while the line is only away for a moment, it would be ordered and paid again.
+    // Lost connections are retried, as users who see a failure would order and pay again.
     void retryUntilDone(load, () => isCurrent).then(() => isCurrent && setResult({ svg, hasFailed: svg === null }));
     return () => {
       isCurrent = false;

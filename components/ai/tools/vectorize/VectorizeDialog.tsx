@@ -13,9 +13,9 @@ import { DEFAULT_TRACE_SETTINGS } from './trace-settings';
 import { useLocalTrace } from './use-local-trace';
 import { useSvgExport } from './use-svg-export';
 
-/** Turns the icon, as it is styled now, into SVG: on this device or by the service. */
+/** Converts the styled icon to SVG, on this device or with the service. */
 export function VectorizeDialog(props: VectorizeDialogProps) {
-  return props.open ? <OpenDialog {...props} /> : null; // each opening starts anew
+  return props.open ? <OpenDialog {...props} /> : null; // each opening has fresh state
 }
 
 function OpenDialog({

@@ -11,7 +11,7 @@ import { isRecord } from '@/lib/utils/records';
 import { nameSource } from '../order-for-image';
 
 const PATH = '/api/ai/vectorize-queue';
-/** More isn't needed to draw an icon anew. */
+/** In pixels. The service doesn't need more to redraw an icon. */
 const SIZE = 224;
 const NO_REASON = 'Failed to queue AI vectorization';
 
@@ -35,12 +35,11 @@ interface AiVectorizationState {
   readonly error: string | null;
 }
 
-/** Has icons redrawn as SVG by the service. */
 export class AiVectorization {
   readonly store = createStore<AiVectorizationState>(() => ({ isProcessing: false, resultUrl: null, error: null }));
   readonly #jobs: JobRegistry;
   readonly #texts: AiVectorizationTexts;
-  /** What was ordered before, and still runs. */
+  /** Jobs that were ordered earlier and are still running. */
   #running: Promise<readonly RunningJob[]> = Promise.resolve([]);
 
   constructor(jobs: JobRegistry, texts: AiVectorizationTexts) {

@@ -1,4 +1,4 @@
-/** The sliders: for each of them, more is more. Some of the tracer's options are meant the other way round. */
+/** The values of the sliders, where higher always means more. Some of the tracer's options work the other way round. */
 import type { VectorizeOptions } from '@/lib/image-tools/vectorize';
 
 export interface TraceSettings {

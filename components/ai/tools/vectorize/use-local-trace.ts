@@ -13,7 +13,7 @@ export interface LocalTrace {
   readonly hasFailed: boolean;
 }
 
-/** The styled icon as SVG, drawn on this device anew after each change. */
+/** Traces the styled icon on this device, again after each change. */
 export function useLocalTrace(
   sourceImageUrl: string,
   processingOptions: ProcessingOptions,
@@ -35,7 +35,7 @@ export function useLocalTrace(
         });
         if (!signal.aborted) setTrace({ svg, isTracing: false, hasFailed: false });
       } catch (error) {
-        if (signal.aborted) return; // the next one is on its way
+        if (signal.aborted) return; // a newer change has replaced this one
         console.error('Vectorization failed:', error);
         setTrace({ svg: null, isTracing: false, hasFailed: true });
       }
@@ -51,9 +51,9 @@ export function useLocalTrace(
 }
 
 const SIZE = 512;
-/** Letters and small circles get dents without so many pixels. */
+/** With fewer pixels, letters and small circles get dents. */
 const LOGO_SIZE = 1024;
-/** Of dozens. Photos have hundreds and thousands: with more pixels they take seconds, and look no better. */
+/** Logos have dozens of shapes. Photos have hundreds or thousands, and more pixels make them slow, but no better. */
 const MOST_LOGO_SHAPES = 200;
 
 async function traceIcon(traceAt: (size: number) => Promise<string>): Promise<string> {

@@ -30,7 +30,7 @@ export function useSvgExport(): SvgExport {
   return { isExporting, exportSvg };
 }
 
-/** False when the user canceled it. */
+/** Resolves to false when the user cancels. */
 async function saveSvg(svg: string, suggestedName: string): Promise<boolean> {
   const filters = [{ name: 'SVG Image', extensions: ['svg'] }];
   const isSaved = await saveTextWithDesktopDialog(svg, SVG, { suggestedName, filters });

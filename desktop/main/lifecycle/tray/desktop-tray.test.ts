@@ -20,7 +20,7 @@ const click = (menu: readonly MenuItem[] = [], label: string) => {
   if (item && 'click' in item) item.click?.();
 };
 
-it('shows what can be done', async () => {
+it('offers the actions that are possible', async () => {
   const { host, shell, window } = await createTestHost();
   const [tray] = shell.trays;
   expect(describe(tray?.menu).join(', ')).toBe(
@@ -67,21 +67,21 @@ it.each([
   expect(image?.isTemplate).toBe(isTemplate);
 });
 
-it('is never made where it is switched off', async () => {
+it('isn’t created where it is switched off', async () => {
   vi.stubEnv('GLIMBRA_DESKTOP_DISABLE_TRAY', '1');
   const { host, shell } = await startTestHost();
   expect(await ensureDesktopTray(host)).toBeNull();
   expect(shell.trays).toHaveLength(0);
 });
 
-it('is made once, however many ask for it', async () => {
+it('is created once, also by simultaneous calls', async () => {
   const { host, shell } = await createTestHost({ hasTray: false });
   shell.hasTray = true;
   await Promise.all([ensureDesktopTray(host), ensureDesktopTray(host)]);
   expect(shell.trays).toHaveLength(1);
 });
 
-it('no longer keeps the host when its panel has gone away', async () => {
+it('doesn’t keep the host running once its panel is gone', async () => {
   const { host, shell, window } = await startTestHost();
   shell.trays[0]?.emit('gone');
   expect([host.desktopTray, shell.trays[0]?.isDestroyed]).toEqual([null, true]);

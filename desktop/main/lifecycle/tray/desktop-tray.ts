@@ -1,4 +1,4 @@
-// The icon in the system's tray, from which the host is reached while no window is open.
+// The icon in the system's tray, through which users reach the host while no window is open.
 import type { MenuItem, Shell, ShellTray, ShellWindow } from '@/desktop/shell/types';
 import { DESKTOP_APP_NAME } from '../../configuration';
 import { createTrayImage } from './tray-image';
@@ -10,13 +10,13 @@ export interface DesktopTrayOptions {
   readonly getLocalMcpEndpoint: () => string | null;
   readonly getLocalMcpToken: () => string | null;
   readonly quit: () => void;
-  /** The panel that showed the icon has gone away. */
+  /** Called when the panel that showed the icon is gone. */
   readonly onGone: () => void;
 }
 
 const PLATFORMS: readonly NodeJS.Platform[] = ['darwin', 'win32', 'linux'];
 
-/** Null where there can be no tray, or when it fails. */
+/** Resolves to null where trays aren't supported, or when creating one fails. */
 export async function createDesktopTray(shell: Shell, options: DesktopTrayOptions): Promise<DesktopTray | null> {
   if (!PLATFORMS.includes(shell.app.platform) || !shell.app.isReady) return null;
   try {
@@ -44,7 +44,7 @@ export class DesktopTray {
     tray.on('gone', options.onGone);
   }
 
-  /** After every change that the menu shows. */
+  /** Must be called after every change that the menu shows. */
   refreshMenu(): void {
     this.tray.setMenu(this.#createMenu());
   }

@@ -5,7 +5,7 @@ import { hideWindowToTray } from '../windows/hidden-window';
 import { openMainWindow } from '../windows/main-window';
 import { createDesktopTray, type DesktopTray } from './desktop-tray';
 
-/** Keeps at most one tray. Null where the desktop shows none. */
+/** Keeps at most one tray. Resolves to null where the desktop shows none. */
 export async function ensureDesktopTray(host: DesktopHost): Promise<DesktopTray | null> {
   if (isTrayDisabled() || host.desktopTray) return host.desktopTray;
   host.pendingTray ??= makeTray(host).finally(() => {
@@ -26,7 +26,7 @@ async function makeTray(host: DesktopHost): Promise<DesktopTray | null> {
     getLocalMcpToken: () =>
       host.isStoreReady && host.store ? host.store.getStatus(host.localMcpEndpoint).localMcp.token : null,
     quit: () => quitDesktopApp(host),
-    // From now on closing the window ends the host, or it would run on unseen. The supervisor looks for another panel.
+    // Closing the window now ends the host, which would otherwise run on unseen. The supervisor looks for a new panel.
     onGone: () => {
       if (host.desktopTray === tray) destroyDesktopTray(host);
     },

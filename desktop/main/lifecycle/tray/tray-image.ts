@@ -3,7 +3,7 @@ import { getDesktopAssetPath } from '../../configuration';
 
 type ImageShell = Pick<Shell, 'images'> & { readonly app: Pick<Shell['app'], 'platform'> };
 
-/** Follows the colour of the menu bar. */
+/** An image that takes on the colour of the menu bar. */
 const TEMPLATE_FILE = 'tray-template.png';
 
 export async function createTrayImage({ app, images }: ImageShell): Promise<ShellImage> {

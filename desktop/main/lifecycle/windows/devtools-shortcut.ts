@@ -7,7 +7,7 @@ export function isDevToolsShortcut(input: KeyInput, platform: NodeJS.Platform): 
   return input.key === 'F12' || (input.key.toLowerCase() === 'i' && hasModifiers);
 }
 
-/** Where developer tools aren't allowed, the keys belong to the page. */
+/** Does nothing when developer tools are disabled: the keys then reach the page. */
 export function registerDevToolsShortcuts({ page }: ShellWindow, platform: NodeJS.Platform): void {
   if (!shouldEnableDesktopDevTools()) return;
   page.on('key', (input) => {

@@ -1,4 +1,4 @@
-// A main window that nobody sees: it waits in the tray, and makes way when it isn't needed for long.
+// Hides the main window to the tray, and destroys it to free memory once it has been idle for a while.
 import type { ShellWindow } from '@/desktop/shell/types';
 import { canUseTrayPersistence, HIDDEN_MAIN_WINDOW_IDLE_MS } from '../../settings';
 import { type DesktopHost, getMainWindow } from '../host';
@@ -31,15 +31,15 @@ export function scheduleHiddenMainWindowCleanup(host: DesktopHost): void {
 function findUnusedWindow(host: DesktopHost): ShellWindow | null {
   const window = getMainWindow(host);
   const isNeeded = host.isQuitting || host.activeRendererToolCalls > 0 || !host.canCleanupHiddenMainWindow;
-  // Without a tray there would be no way back to the window.
+  // Without a tray, the user couldn't open the window again.
   return isNeeded || !host.desktopTray || window?.isVisible ? null : window;
 }
 
 async function reclaimHiddenMainWindow(host: DesktopHost): Promise<void> {
   const window = findUnusedWindow(host);
-  // The user's unsaved work counts more than the memory.
+  // Unsaved work keeps the window alive, despite the memory it takes.
   const isHeld = host.isMainWindowOpenedByUser && (await window?.page.hasLeaveGuard()) !== false;
-  // Someone may have used the window while its page was asked.
+  // The window may have been used, and a new clean-up scheduled, while the page was replying.
   if (host.hiddenMainWindowCleanupTimer) return;
   if (!window || isHeld || findUnusedWindow(host) !== window) return scheduleHiddenMainWindowCleanup(host);
   console.info('[Desktop] Reclaiming hidden main window after idle timeout.');

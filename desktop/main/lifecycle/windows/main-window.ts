@@ -1,4 +1,4 @@
-// The one window with the editor: made when it is first needed, for the user to see or for agents to work in.
+// The main window with the editor. It is created on first use, visible for the user or hidden for agents' tool calls.
 import type { ShellWindow } from '@/desktop/shell/types';
 import { DESKTOP_APP_NAME, getDesktopAppIconPath, shouldEnableDesktopDevTools } from '../../configuration';
 import { registerDesktopExternalNavigation } from '../../external-navigation';
@@ -21,16 +21,15 @@ import { showMainWindow } from './show-window';
 import { watchForSilence } from './silent-page';
 
 interface MainWindowOptions {
-  /** A window that isn't shown now never appears by itself. */
+  /** When false, the window stays hidden until it is shown explicitly. */
   readonly showOnReady?: boolean;
 }
 
-/** Brings the window up, in front of all others. */
 export async function openMainWindow(host: DesktopHost): Promise<void> {
   if (!host.isQuitting) await showMainWindow(host, ensureMainWindow(host));
 }
 
-/** The window in which agents' tools run. None is made while the host starts or ends. */
+/** Returns the window in which agents' tools run. Doesn't create one while the host starts or quits. */
 export async function ensureMcpRendererWindow(host: DesktopHost): Promise<ShellWindow | null> {
   if (!host.isStoreReady || host.isQuitting) return getMainWindow(host);
   const window = ensureMainWindow(host, { showOnReady: false });
@@ -43,8 +42,8 @@ export async function ensureMcpRendererWindow(host: DesktopHost): Promise<ShellW
 }
 
 /**
- * The main window, made if there is none. While the host starts, its page waits for the services; the window is already
- * on its way.
+ * Returns the main window, created if necessary. During the host's start the window already opens, but its page loads
+ * only once the store is ready.
  */
 export function ensureMainWindow(host: DesktopHost, options?: MainWindowOptions): ShellWindow {
   cancelHiddenMainWindowCleanup(host);
@@ -54,7 +53,7 @@ export function ensureMainWindow(host: DesktopHost, options?: MainWindowOptions)
   return window;
 }
 
-/** Once for the whole run: all windows show the same pages. */
+/** Resolved once per run, as all windows load the same pages. */
 export function ensureRendererUrl(host: DesktopHost): string {
   host.currentRendererUrl ??= host.rendererServer.resolveRendererUrl();
   return host.currentRendererUrl;
@@ -104,7 +103,7 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
     reportProgress(host);
   });
   window.on('failed', (error) => {
-    if (!window.isVisible) return; // nobody waits for it but an agent, who is told
+    if (!window.isVisible) return; // only an agent uses it, and its tool call fails with an error
     const mayGoOn = host.hasShownPage || !shouldStartWithMainWindow();
     if (mayGoOn && canKeepRunningInTray(host)) tellOfLostWindow(host, error);
     else endHostWithMessage(host, error);

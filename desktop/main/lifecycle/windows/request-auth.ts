@@ -1,14 +1,14 @@
-// The pages' own requests to the remote service say which device they come from, and notice when it was signed out.
+// Adds the device id to the pages' own requests to the remote service, and detects when the device was signed out.
 import type { RequestHook } from '@/desktop/shell/types';
 import { getRemoteApiBaseUrl } from '../../configuration';
 import { DESKTOP_DEVICE_AUTH_REVOKED_HEADER } from '../../remote-api/service-answer';
 import { DESKTOP_DEVICE_ID_HEADER } from '../../remote-api/service-request';
 import type { DesktopHost } from '../host';
 
-/** Renews the session, and names the device in its body. */
+/** Renews the session. Gets no device header, as its body names the device. */
 const REFRESH_PATH = '/api/auth/desktop/refresh-session';
 
-/** Fails when the service's address is no URL. */
+/** Throws when the service's configured address isn't a valid URL. */
 export function registerDesktopWebRequestAuth(host: DesktopHost): void {
   const { origin } = new URL(getRemoteApiBaseUrl());
   host.shell.setRequestHook(createRequestAuth(host, origin));

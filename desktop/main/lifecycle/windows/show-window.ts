@@ -3,7 +3,6 @@ import type { DesktopHost } from '../host';
 import { cancelHiddenMainWindowCleanup } from './hidden-window';
 import { waitForRendererTools } from './tool-calls';
 
-/** Brings the main window up, in front of all others. */
 export async function showMainWindow(host: DesktopHost, window: ShellWindow): Promise<void> {
   keepForUser(host);
   if (host.isMainWindowUnseen) await waitForRendererTools(host);
@@ -14,7 +13,7 @@ export async function showMainWindow(host: DesktopHost, window: ShellWindow): Pr
   const shown = window.show();
   window.focus();
   host.desktopTray?.refreshMenu();
-  await shown; // a page that has to load anew would forget what it is told before
+  await shown; // messages sent earlier would be lost if the page has to reload
 }
 
 function keepForUser(host: DesktopHost): void {

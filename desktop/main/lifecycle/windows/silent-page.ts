@@ -1,4 +1,4 @@
-// A page that no longer answers holds its window: not even its user can close it. So the host asks what to do.
+// An unresponsive page keeps its window from closing, so the host asks the user whether to wait, restart or close it.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellWindow } from '@/desktop/shell/types';
 import type { DesktopHost } from '../host';
@@ -8,10 +8,10 @@ type Choice = 'wait' | 'restart' | 'close';
 const BUTTONS = ['Wait', 'Restart the Page', 'Close'] as const;
 const CHOICES: readonly Choice[] = ['wait', 'restart', 'close'];
 const ASK_AGAIN_MS = 60_000;
-/** Until the window comes back from the tray. */
+/** How often to check whether a hidden window is on screen again. */
 const LOOK_AGAIN_MS = 3000;
 
-/** Asks until the page is back, or the user has given it up. `close` then closes the window. */
+/** Repeats the question until the page responds, or until the user chooses "Close", which calls `close`. */
 export function watchForSilence(host: DesktopHost, window: ShellWindow, close: () => void): void {
   window.on('unresponsive', async () => {
     const isBack = new AbortController();
@@ -26,7 +26,7 @@ export function watchForSilence(host: DesktopHost, window: ShellWindow, close: (
   });
 }
 
-/** True: the user wants to close the window, whatever is in it. */
+/** Resolves to true when the user chooses to close the window despite unsaved changes. */
 export async function mayGiveUpSilentPage(host: DesktopHost, window: ShellWindow): Promise<boolean> {
   host.silentPageQuestion ??= ask(host, window).finally(() => {
     host.silentPageQuestion = null;

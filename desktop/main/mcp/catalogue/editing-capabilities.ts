@@ -1,4 +1,4 @@
-// A guide to what can be edited. Agents get it together with the status and the editor's state.
+// Tells agents what they can edit. Returned together with the status and with the editor's state.
 import { ICON_SHAPES, LAYER_TYPES } from '@/lib/generator/processing-options';
 import { ICONSET_TOOLS } from '@/lib/icon-set/tool-definitions';
 import { listFields } from '@/lib/utils/tool-schema';

@@ -1,4 +1,4 @@
-// The parts that several tools' inputs share, as agents read them.
+// Input schemas that several tools share, with descriptions for agents.
 import { ICON_STYLES } from '@/config/ai/icon-styles';
 import { USAGE_CATEGORIES } from '@/config/ai/usages';
 import {

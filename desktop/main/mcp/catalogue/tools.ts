@@ -1,4 +1,4 @@
-// The tools that agents see. What each does lies in `../tools` or in the editor's page.
+// The tools offered to agents. They are implemented in `../tools` or in the editor's page.
 import { DESKTOP_EXPORT_PROJECT_ROOT_FOLDERS } from '@/lib/desktop/export';
 import { getAllPresets } from '@/lib/generator/presets';
 import { ICONSET_TOOLS, type McpToolDefinition, type ToolSchema } from '@/lib/icon-set/tool-definitions';

@@ -1,4 +1,4 @@
-// What the tools share: the options of the server, the user's account, and how arguments are read.
+// Shared by the tools: their context, and helpers for arguments, the editor's state and the account.
 import { stat } from 'node:fs/promises';
 import { extname, isAbsolute, join } from 'node:path';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
@@ -16,13 +16,13 @@ import { type ToolArguments, toolError } from '../results';
 export interface ToolContext extends LocalMcpServerOptions {
   readonly getEndpoint: () => string | null;
   readonly orders: PaidOrders;
-  /** Ends when the agent no longer waits for this call. */
+  /** Aborted when the agent cancels the call or disconnects. */
   readonly signal?: AbortSignal;
 }
 
 export type HostTool = (args: ToolArguments, context: ToolContext) => McpToolResult | Promise<McpToolResult>;
 
-/** A tool reports these itself. Whatever else is thrown becomes an error of the protocol. */
+/** An error that becomes the tool's result. Any other error becomes a JSON-RPC error. */
 export class ToolFailure extends Error {
   readonly result: McpToolResult;
 
@@ -32,7 +32,7 @@ export class ToolFailure extends Error {
   }
 }
 
-/** Where a list goes on that was too long for one answer. */
+/** The position at which to continue a list that was too long for one result. */
 export const readOffset = ({ offset }: ToolArguments): number =>
   typeof offset === 'number' && offset > 0 ? Math.floor(offset) : 0;
 
@@ -42,7 +42,7 @@ export function requireText(args: ToolArguments, names: readonly string[], messa
   return texts as readonly string[];
 }
 
-/** A relative path would lead to wherever this application was started. */
+/** Rejects relative paths, as they would depend on the folder in which the application was started. */
 export function readPath(args: ToolArguments, name: string): string | undefined {
   const path = filledText(args[name]);
   if (path !== undefined && !isAbsolute(path)) {
@@ -51,7 +51,7 @@ export function readPath(args: ToolArguments, name: string): string | undefined 
   return path;
 }
 
-/** Where a file is to be written. Agents also name its folder, or a file without an ending, which no program opens. */
+/** Reads the path of a file to write. Rejects folders, and new files without an extension, which no program opens. */
 export async function readOutputPath(
   args: ToolArguments,
   fileName: string,
@@ -64,12 +64,12 @@ export async function readOutputPath(
   throw new ToolFailure('invalid_request', `${name} must be the path of a file, such as ${join(path, fileName)}`);
 }
 
-/** For files that an agent names: it is told what is wrong with them. */
+/** Reports an error about a file that the agent named. */
 export function refuseFile(error: unknown): never {
   throw new ToolFailure('invalid_file', error instanceof Error ? error.message : String(error));
 }
 
-/** After a start, the earlier icon waits for the user to open it. */
+/** After a start, there may be an earlier icon that the user hasn't opened yet: the message then mentions it. */
 export const noImage = ({ store }: ToolContext): ToolFailure =>
   new ToolFailure('no_image', store.hasHeldEditorSnapshot() ? UNOPENED : 'No image is selected.');
 
@@ -82,7 +82,7 @@ export function requireCurrentSnapshot({ store }: ToolContext): DesktopEditorSna
   return snapshot;
 }
 
-/** Stores the editor's new state, and has the open page take it over. */
+/** Stores the editor's new state and sends it to the open page. */
 export function persistSnapshot({ store, notifyEditorSnapshotUpdated }: ToolContext, snapshot: DesktopEditorSnapshot) {
   const stored = store.setCurrentEditorSnapshot(snapshot);
   notifyEditorSnapshotUpdated(stored);
@@ -101,7 +101,7 @@ export function selectMaterialRecord(context: ToolContext, material: DesktopMate
   });
 }
 
-/** For tools that wait: what they bring must not land in the account of whoever has signed in meanwhile. */
+/** For asynchronous tools: `check` throws if the account has changed, so that results never end up in another one. */
 export function holdAccount({ store }: ToolContext): {
   readonly namespace: StorageNamespace;
   readonly check: () => void;

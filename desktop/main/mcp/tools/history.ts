@@ -13,7 +13,7 @@ export const historyTools = {
   glimbra_history_list: (args, { store }) => {
     const offset = readOffset(args);
     const entries = store.listHistory(typeof args.limit === 'number' ? args.limit : 100, undefined, offset);
-    // Their previews are whole pictures.
+    // Previews are left out, as they are whole images.
     const history = entries.map(({ previewImage: _, ...entry }) => entry);
     return listToolResult('history', history, offset);
   },

@@ -1,11 +1,11 @@
-// What an agent wants in an icon pack, tested before anything is drawn.
+// Validates an agent's choices for an icon pack before anything is drawn.
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { getEffectiveExportOptionsForPreset, isProjectReadyPreset } from '@/lib/generator/finishing/preset-rules';
 import type { PlatformPreset } from '@/lib/generator/presets/types';
 import type { ToolArguments } from '../results';
 import { type ToolContext, ToolFailure } from './context';
 
-/** What can't be exported is said: an empty pack would pass for a success. */
+/** Throws for missing or unknown presets, as an empty pack would pass for a success. */
 export function readPresets(args: ToolArguments, snapshot: DesktopEditorSnapshot, { presets }: ToolContext) {
   const available = presets.map(({ name }) => name);
   const given = Array.isArray(args.selectedPresets)
@@ -27,7 +27,7 @@ export function readPresets(args: ToolArguments, snapshot: DesktopEditorSnapshot
   return chosen;
 }
 
-/** What the agent gets from a pack in which no file would be an icon. */
+/** Throws when the chosen sizes, scales and formats leave no icon in the pack. */
 export function assertHasIcons(
   chosen: readonly string[],
   { selectedSizes, customSizes, processingOptions }: DesktopEditorSnapshot,

@@ -11,7 +11,7 @@ import { type ToolArguments, toolError } from '../results';
 import { type HostTool, type ToolContext, ToolFailure } from './context';
 import { askService, remoteAiQueueTool } from './service';
 
-/** The service knows only images with a copy in the account. */
+/** Finds a material's cloud copy. Throws when there is none, as the service can't read images of this device. */
 function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference', { store }: ToolContext) {
   const id = filledText(materialId);
   if (!id) return null;
@@ -22,7 +22,7 @@ function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference'
   return { remoteId, remoteKind, remoteUrl };
 }
 
-/** Agents read in the list of models that some take references. The service would ignore an address of this device. */
+/** Agents know `referenceImages` from the list of models. Local addresses are replaced with those of cloud copies. */
 function resolveReferences({ referenceImages }: ToolArguments, context: ToolContext): ToolArguments {
   if (!Array.isArray(referenceImages)) return {};
   const resolve = (url: unknown) => {
@@ -42,7 +42,7 @@ const localOnly = (material: DesktopMaterial, role: string, isGuest: boolean) =>
     { material },
   );
 
-/** The named arguments that are texts. */
+/** Picks the named arguments that are non-empty strings. */
 const pickTexts = (args: ToolArguments, ...names: readonly string[]): ToolArguments =>
   Object.fromEntries(names.flatMap((name) => (filledText(args[name]) ? [[name, args[name]]] : [])));
 
@@ -53,7 +53,7 @@ const NO_SOURCE = 'materialId, sourceImageId, or sourceImageR2Key is required';
 
 const remoteAiGenerateTool: HostTool = async (args, context) => {
   const { count, requestId, ...body } = args;
-  const { maxCredits: _, ...wish } = args; // who raises the limit still wants the same
+  const { maxCredits: _, ...wish } = args; // a retry with a higher limit is still the same order
   const numImages = body.numImages ?? numberOrUndefined(count);
   const meta = describeGeneration(args);
   const described = meta && {
@@ -67,7 +67,7 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
     ...resolveReferences(args, context),
     ...(numImages !== undefined && { numImages }),
     ...described,
-    // For an id that it knows, the service names the first job, whatever is wanted: each wish gets one of its own.
+    // For a known id, the service returns the first job even if the arguments differ, so they become part of the id.
     ...(requestId !== undefined && { requestId: await hashText(toDataKey(wish)) }),
   });
   const isFailed = requestId !== undefined && !answer.isError && (await hasFailed(answer.structuredContent, context));
@@ -77,7 +77,7 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
 const FAILED_JOB =
   'The job of this requestId has failed: glimbra_ai_get_job tells why. To try again, call the tool with a new requestId.';
 
-/** False when it can't be found out: the order itself was taken. */
+/** False when the job's status can't be read, as the order itself was accepted. */
 async function hasFailed(ordered: ToolArguments | undefined, context: ToolContext): Promise<boolean> {
   try {
     const { data } = await askService(

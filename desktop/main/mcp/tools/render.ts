@@ -1,4 +1,4 @@
-// Pictures and packs of the editor's state, drawn by the hidden export page.
+// Renders the editor's state as images and icon packs, in the hidden export page.
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { readStyle } from '@/lib/generator/change-style';
 import { filledText, isRecord } from '@/lib/utils/records';
@@ -30,7 +30,7 @@ const OBSTACLES =
 const CHOSEN_APPS =
   'The project has several apps, and only those in output.chosenApps have the new icon. For another one, export into its own folder.';
 
-/** An agent's own snapshot may lack anything. */
+/** Returns the agent's snapshot, with defaults for missing fields, or else the editor's. */
 function getSnapshotForTool({ snapshot }: ToolArguments, { store }: ToolContext): DesktopEditorSnapshot {
   const current = store.getCurrentEditorSnapshot();
   if (!isRecord(snapshot)) {
@@ -57,7 +57,7 @@ async function resolveRenderSourceImage(
     (currentSourceImageId && context.store.getMaterialById(currentSourceImageId)?.assetUrl);
   if (!url) throw noImage(context);
   if (!url.startsWith('blob:')) return bringSourceImage(context, url);
-  // Only the editor's page can read it.
+  // Only the editor's page can read a blob URL.
   const answer = await context.callRendererTool('glimbra_resolve_current_source', {}).catch(() => null);
   const dataUrl = answer?.isError ? undefined : answer?.structuredContent?.dataUrl;
   return typeof dataUrl === 'string' && dataUrl.startsWith('data:') ? dataUrl : url;

@@ -1,4 +1,4 @@
-// How tools ask the remote service: by the host's own road, with the user's session.
+// Sends the tools' requests to the remote service, through the host's proxy and with the user's session.
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { PaidJobPath } from '@/lib/operations/admission';
@@ -32,14 +32,14 @@ export async function passOn(context: ToolContext, method: string, url: string, 
   return textToolResult(data, !isOk);
 }
 
-/** The data of an answer that a tool needs to go on. */
+/** Resolves to the response's data, or throws the service's error. */
 export async function requireData(context: ToolContext, url: string): Promise<unknown> {
   const { isOk, data } = await askService(context, 'GET', url);
   if (!isOk) throw new ServiceRefusal(textToolResult(data, true));
   return data;
 }
 
-/** The service's own words reach the agent. */
+/** Passes the service's own error message on to the agent. */
 class ServiceRefusal extends ToolFailure {
   override readonly result: McpToolResult;
 
@@ -55,7 +55,7 @@ const NO_ANSWER =
 const OTHER_ACCOUNT =
   'Another account was signed in to Glimbra before the answer came. The job may have been started and charged to the former one. Ask the user before calling the tool again: it would charge the account that is signed in now.';
 
-/** An agent may write a whole image into one. The account's lists bring them with each result, and no page reads such lists. */
+/** Agents may put a whole image into one. The account's lists repeat these texts, and pages refuse overlong lists. */
 const TEXTS = ['prompt', 'negativePrompt', 'userDescription', 'displayName'];
 const MAX_TEXT_LENGTH = 100_000;
 
@@ -64,7 +64,7 @@ function refuseLongTexts(body: ToolArguments): void {
   if (long) throw new ToolFailure('invalid_request', `${long} can have at most ${MAX_TEXT_LENGTH} characters`);
 }
 
-/** All paid jobs of tools are ordered here. */
+/** Orders a paid job. All of the host's tools that cost credits use it; the page orders icon sets. */
 export async function remoteAiQueueTool(
   context: ToolContext,
   tool: string,
@@ -84,7 +84,7 @@ export async function remoteAiQueueTool(
       : toolError('account_changed', OTHER_ACCOUNT);
   }
   const event = createAIQueuedEvent(tool, outcome.isEarlier ? { ...data, creditsRemaining: undefined } : data, body);
-  // The editor follows jobs only of who is signed in.
+  // The editor tracks only jobs of the account that is signed in.
   if (event && isSameAccount) notifyAIQueued(event);
   return textToolResult(data);
 }

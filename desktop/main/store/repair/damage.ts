@@ -3,22 +3,22 @@ import type { Connection } from '../database';
 
 class DatabaseDamage extends Error {}
 
-/** Bad sectors come as failures to read. */
+/** Includes read errors, which are how bad sectors appear. */
 const DAMAGE_CODES = /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS)$)/;
-/** Of a format that no SQLite writes. It comes with the code of a wrong statement. */
+/** The message for a damaged file header. Its error code is the same as for an invalid statement. */
 const UNKNOWN_FORMAT = 'unsupported file format';
 
 export const isDamage = (error: unknown): boolean =>
   error instanceof DatabaseDamage ||
   (error instanceof Database.SqliteError && (DAMAGE_CODES.test(error.code) || error.message === UNKNOWN_FORMAT));
 
-/** Reads the whole file: about a second for each gigabyte. */
+/** Reads the whole file, which takes about a second per gigabyte. */
 export function assertSound(db: Connection): void {
   const finding = db.pragma('quick_check(1)', { simple: true });
   if (finding !== 'ok') throw new DatabaseDamage(`The database is damaged: ${finding}`);
 }
 
-/** For statements that fit every sound database: a damaged one may lack the tables or columns that they name. */
+/** Runs statements that are valid for every sound database: if one fails, tables or columns are missing. */
 export function assertFits(run: () => void): void {
   try {
     run();

@@ -1,4 +1,4 @@
-// Gets out of a damaged database what can still be read.
+// Copies everything that is still readable from a damaged database.
 import Database from 'better-sqlite3';
 import { atomically, type Connection } from '../database';
 import { isDamage } from './damage';
@@ -10,7 +10,7 @@ const ROW_ID = 'salvaged_row_id';
 
 class IncompleteTable extends Error {}
 
-/** A table that can be taken over whole replaces that of `db`; of any other, the rows that are left join it. */
+/** Replaces the tables of `db` that are completely readable in the damaged file. To others, adds readable rows. */
 export function salvageRows(damagedPath: string, db: Connection): void {
   const damaged = openDamaged(damagedPath);
   if (!damaged) return;
@@ -27,11 +27,11 @@ export function salvageRows(damagedPath: string, db: Connection): void {
 function openDamaged(path: string): Connection | null {
   try {
     const damaged = new Database(path, { readonly: true, fileMustExist: true });
-    // Else nothing at all can be read of a file that was cut off.
+    // Without this, nothing can be read from a truncated file.
     damaged.unsafeMode().pragma('writable_schema = ON');
     return damaged;
   } catch {
-    return null; // it is gone, or nothing in it looks like a database
+    return null; // the file is missing, or isn't recognisable as a database
   }
 }
 
@@ -46,7 +46,7 @@ function salvageTable(damaged: Connection, db: Connection, table: string): void 
   const copyRows = () => {
     let isWhole = true;
     const isRead = readRows(select, (row) => {
-      if (!runUnlessInvalid(insert, row)) isWhole = false; // all are invalid when the name of a column is damaged
+      if (!runUnlessInvalid(insert, row)) isWhole = false; // every row is invalid if the name of a column is damaged
     });
     return isRead && isWhole;
   };
@@ -71,14 +71,14 @@ function prepareSelect(damaged: Connection, table: string): RowsAfter | null {
 
 type RowsAfter = Database.Statement<[number], Row>;
 
-/** False when some rows could not be read. */
+/** Returns false when some rows could not be read. */
 function readRows(select: RowsAfter, take: (row: Row) => void): boolean {
   let isWhole = true;
   for (let last: number | null = 0; last !== null; ) {
     try {
       for (const row of select.iterate(last)) {
         take(row);
-        last = Math.max(last, Number(row[ROW_ID])); // half a page has rows of number 0: all would begin anew, for ever
+        last = Math.max(last, Number(row[ROW_ID])); // damaged pages have rows with id 0: the loop would never end
       }
       return isWhole;
     } catch (error) {
@@ -90,7 +90,7 @@ function readRows(select: RowsAfter, take: (row: Row) => void): boolean {
   return false;
 }
 
-/** Damage hits pages, so the rows behind them may well be fine. Answers after which number, or null. */
+/** Damage affects single pages, so later rows may be intact. Returns the id before the next readable row, or null. */
 function skipGap(select: RowsAfter, last: number): number | null {
   let step = 1;
   while (!canReadAfter(select, last + step)) {

@@ -1,4 +1,4 @@
-// An application that updates itself, in a process of its own that a test kills in the middle. Each step is one line.
+// An application that updates itself, in a process that a test kills halfway. It prints a line for each step.
 import { writeSync } from 'node:fs';
 import { setTimeout } from 'node:timers/promises';
 import { FakeShell } from '@/desktop/shell/testing/fake-shell';
@@ -26,5 +26,5 @@ export async function update(folder: string, updateKey: string, feedUrl: string)
   await download;
   await client.quitAndInstall(false);
   tell('installed')();
-  await setTimeout(10_000); // it is to be killed
+  await setTimeout(10_000); // until the test kills the process
 }

@@ -2,10 +2,10 @@ import type { ProjectSign } from '../../presets/platform';
 import type { PresetSize } from '../../presets/types';
 import type { IconFormat } from '../../processing-options';
 
-/** Pixels for each unit of a layout, by the density of the screen. */
+/** Pixels per layout unit, by screen density. */
 const densities = { ldpi: 0.75, mdpi: 1, hdpi: 1.5, xhdpi: 2, xxhdpi: 3, xxxhdpi: 4 };
 
-/** Launcher icons of an Android project, 48 units wide: one folder for each density. */
+/** Launcher icons of an Android project, 48 layout units wide, with one folder per density. */
 export const androidLegacyIconSpecs = Object.entries(densities).map(([density, pixels]) => ({
   density: `mipmap-${density}`,
   size: 48 * pixels,

@@ -7,7 +7,7 @@ export interface AppIconRecord {
   readonly scale: '1x' | '2x' | '3x';
 }
 
-/** One image of an Xcode AppIcon set. It can serve several records. */
+/** One image of an Xcode AppIcon set. Several records can refer to it. */
 export interface AppIconAsset {
   readonly width: number;
   readonly height: number;
@@ -21,11 +21,11 @@ export const NATIVE_MACOS_RESOURCES_BASE_PATH = 'Resources';
 export const NATIVE_MACOS_ICNS_BUNDLE_BASE_PATH = `${NATIVE_MACOS_RESOURCES_BASE_PATH}/__bundle__`;
 export const NATIVE_MACOS_ICNS_FILENAME = `${NATIVE_MACOS_RESOURCES_BASE_PATH}/AppIcon.icns`;
 
-/** Icons of phones and tablets, in whatever project. */
+/** Matches the paths of icons for iPhone and iPad in projects of any kind. */
 export const APPLE_ICONS =
   /(^|\/)(Assets|Images)\.xcassets\/AppIcon\.appiconset\/|^Build\/IOS\/Resources\/Graphics\/|^Assets\/GlimBra\/Icons\/iOS\//;
 
-/** The scale is that of the screen: how many pixels it has for a point. */
+/** `scale` is the screen's number of pixels per point. */
 function createAsset(
   name: string,
   points: number,
@@ -70,7 +70,7 @@ export const reactNativeIosAppIconAssets: readonly AppIconAsset[] = iosAppIconAs
 const macAsset = (points: number, scale: 1 | 2) =>
   createAsset(`icon_${points}x${points}${scale === 2 ? '@2x' : ''}.png`, points, scale, ['mac']);
 
-/** The file names are also those by which the ICNS writer knows its slots. */
+/** The ICNS writer also uses these file names, to find the slots of the images. */
 export const macOSAppIconAssets: readonly AppIconAsset[] = [16, 32, 128, 256, 512].flatMap((points) => [
   macAsset(points, 1),
   macAsset(points, 2),

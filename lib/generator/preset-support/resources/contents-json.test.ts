@@ -19,7 +19,7 @@ it('lists one entry for each use of an image', () => {
   expect(mac[9]).toEqual({ idiom: 'mac', size: '512x512', scale: '2x', filename: 'icon_512x512@2x.png' });
 });
 
-it('has the pixels that phones and tablets ask for', () => {
+it('has the sizes in pixels that iPhone and iPad need', () => {
   const pixels = [20, 40, 60, 29, 58, 87, 40, 80, 120, 120, 180, 76, 152, 167, 1024];
   expect(iosAppIconAssets.map(({ width }) => width)).toEqual(pixels);
 });

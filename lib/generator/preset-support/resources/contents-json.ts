@@ -1,8 +1,8 @@
 import { type AppIconAsset, iosAppIconAssets, macOSAppIconAssets, reactNativeIosAppIconAssets } from './apple';
 
 /**
- * The text of an Xcode AppIcon set's `Contents.json`. With `filenames`, only images of these names
- * (relative to the set's folder) are listed.
+ * Writes the `Contents.json` of an Xcode AppIcon set. With `filenames`, which are relative to the set's folder, only
+ * these images are listed.
  */
 export function buildAppIconContentsJson(assets: readonly AppIconAsset[], filenames?: ReadonlySet<string>): string {
   const images = assets
@@ -15,7 +15,7 @@ export function formatContentsJson(images: readonly unknown[]): string {
   return `${JSON.stringify({ images, info: { version: 1, author: 'xcode' } }, null, 2)}\n`;
 }
 
-/** One list for the images of two: those of the first, then what only the second one has. */
+/** Merges two `Contents.json` texts: the images of the first, followed by those that only the second contains. */
 export function mergeContentsLists(first: string, second: string): string {
   const images = [first, second].flatMap((text): readonly unknown[] => JSON.parse(text).images);
   return formatContentsJson([...new Map(images.map((image) => [JSON.stringify(image), image])).values()]);

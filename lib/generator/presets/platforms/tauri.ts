@@ -4,7 +4,7 @@ import type { PresetSize } from '../types';
 
 const ICONS = 'src-tauri/icons';
 
-/** Only what the ICO and ICNS files need beside the icons that are written anyway. */
+/** Images for the ICO and ICNS files, in addition to the icons that are written anyway. */
 const bundleSizes: PresetSize[] = [
   squareSize(16, '__bundle__/icon-16.png'),
   squareSize(24, '__bundle__/icon-24.png'),
@@ -24,7 +24,7 @@ export const tauri: Platform = {
   isOpaque: false,
   dockIcons: 'in-icns',
   firstIcoSize: 32,
-  refusesPalettes: true, // its build ends with "icon is not RGBA"
+  refusesPalettes: true, // the build fails with "icon is not RGBA"
   project: { folders: ['src-tauri'], signs: [{ paths: ['src-tauri/'] }] },
   preset: {
     name: 'tauri',

@@ -14,7 +14,7 @@ export const unity: Platform = {
   isOpaque: true,
   opaqueFiles: APPLE_ICONS,
   ownFiles: 'unity',
-  signs: [{ paths: ['ProjectSettings/', '../ProjectSettings/'] }], // its folder "Assets" will do, too
+  signs: [{ paths: ['ProjectSettings/', '../ProjectSettings/'] }], // the export folder can also be the project's "Assets"
   preset: {
     name: 'unity',
     description: 'Unity icon pack with Android/iOS/Desktop assets and auto-apply editor script',

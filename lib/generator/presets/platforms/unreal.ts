@@ -8,7 +8,7 @@ const GRAPHICS = 'Build/IOS/Resources/Graphics';
 
 const graphic = (name: string, size: number) => squareSize(size, `${GRAPHICS}/${name}-${size}.png`);
 
-/** Label in the editor's settings, file name */
+/** Label in the editor's settings, file name. */
 const assignments = [
   ['Default iPhone Icon', 'Default-iPhone-120.png'],
   ['iPhone App Store Icon', 'iPhone-App-180.png'],

@@ -1,6 +1,6 @@
-// The heavy loops over pixels, compiled to WebAssembly: fast from the first call, and compiled once for all workers.
-// Their source is in `assembly`. Written by hand, they scale a drawing to all icon sizes in less than half the time
-// that Pica takes, the package with which the tests compare them.
+// The expensive pixel loops as WebAssembly, which is fast from the first call and compiled once for all workers. The
+// source is in `assembly`. The hand-written kernels scale a drawing to all icon sizes in less than half the time of
+// Pica, the reference in the tests.
 import type { PixelImage, Place, Size } from '../recipes';
 import initialize from './kernels.wasm?init';
 
@@ -56,23 +56,23 @@ export interface Sharpening {
 
 export interface PaletteSettings {
   readonly maxColors: number;
-  /** The mean squared distance at which fewer colours will do. */
+  /** No more colours are added once the mean squared distance from the original ones is this small. */
   readonly targetError: number;
-  /** How often the colours are improved after the first choice. */
+  /** The number of refinement passes after the first choice of colours. */
   readonly rounds: number;
 }
 
 export interface IndexedImage extends Size {
-  /** Colours as little-endian RGBA words; those with alpha come first. */
+  /** Colours as little-endian RGBA words, translucent ones first. */
   readonly palette: Uint32Array;
   readonly indices: Uint8Array;
 }
 
-/** The kernels work on one image at a time, in memory of their own. */
+/** Runs the kernels, on one image at a time. Each instance has its own memory. */
 export class ImageKernels {
   private readonly kernels: KernelExports;
   private readonly start: number;
-  /** The drawing scaled last stays at the start of the memory: the next size is mostly made of the same. */
+  /** The drawing scaled last. It stays at the start of the memory, as the next size is usually made from it, too. */
   private drawing: PixelImage | undefined;
 
   private constructor(kernels: KernelExports) {
@@ -85,7 +85,7 @@ export class ImageKernels {
     return new ImageKernels(exports as KernelExports);
   }
 
-  /** A square drawing at `size` pixels a side. */
+  /** Scales a square drawing to `size` pixels a side. */
   scale(drawing: PixelImage, size: number, sharpening?: Sharpening): PixelImage {
     const { kernels } = this;
     const isLoaded = this.drawing === drawing;
@@ -100,7 +100,7 @@ export class ImageKernels {
     return this.readImage(result, size, size);
   }
 
-  /** The image in few colours, and how far they are from its own on average. */
+  /** Reduces the image to a palette. `error` is the root mean square distance from its original colours. */
   reduce({ data, width, height }: PixelImage, settings: PaletteSettings): IndexedImage & { readonly error: number } {
     const { kernels } = this;
     const length = width * height;
@@ -113,7 +113,7 @@ export class ImageKernels {
     return { width, height, palette, indices: this.bytes(indices, length).slice(), error };
   }
 
-  /** The whole image drawn at a place on an empty canvas. */
+  /** Draws the whole image at the given place on a transparent canvas. */
   place(image: PixelImage, { width, height }: Size, at: Place): PixelImage {
     const [source, result] = this.reserve(image.data.length, width * height * 4);
     this.bytes(source, image.data.length).set(image.data);
@@ -133,8 +133,8 @@ export class ImageKernels {
 
   private layRows({ data, width, height }: PixelImage, channels: number, write: KernelExports['writeRgbaRows']) {
     const length = (width * channels + 1) * height;
-    // Rows are read and written 16 bytes at a time. What an earlier image left behind the last one would help to choose
-    // its filter, and the same icon would become another file.
+    // The kernel accesses 16 bytes at a time, also past the last row. Leftovers of an earlier image there could change
+    // the choice of that row's filter, and so the file.
     const [pixels, rows] = this.reserve(data.length + 16, length + 16);
     this.bytes(pixels, data.length).set(data);
     this.bytes(pixels + data.length, 16).fill(0);
@@ -142,7 +142,7 @@ export class ImageKernels {
     return this.bytes(rows, length);
   }
 
-  /** Addresses of areas behind the drawing. */
+  /** Returns the addresses of memory areas after the drawing, with at least the given lengths. */
   private reserve(first: number, second: number, third = 0): [number, number, number] {
     const { memory } = this.kernels;
     const align = (address: number) => Math.ceil(address / 16) * 16;

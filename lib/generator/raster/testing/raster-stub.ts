@@ -1,7 +1,7 @@
 import type { PresetSize } from '../../presets';
 import type { IconRaster, RenderedRaster } from '../types';
 
-/** Stands for an image where nothing can be drawn: a file of any kind, and its pixels. Further steps change nothing. */
+/** Replaces a raster in tests that can't draw. It has the given file and pixels, and further steps change nothing. */
 export function createRasterStub(
   file: Blob,
   readPixels: () => Promise<Uint8ClampedArray<ArrayBuffer>> = async () => new Uint8ClampedArray(4),
@@ -27,7 +27,7 @@ export function createRasterStub(
   return raster;
 }
 
-/** For `vi.mock`: all of the module that draws whole packs. */
+/** For `vi.mock`: the functions of the raster module that render whole packs. */
 export function stubRendering(file: Blob) {
   const raster = createRasterStub(file);
   return {

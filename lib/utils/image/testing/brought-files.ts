@@ -1,4 +1,4 @@
-/** What people and attackers bring in: files that are to be drawn, and files that are to be refused. */
+/** Image files as users and attackers import them: some that must be drawn, and some that must be refused. */
 import { gzipSync } from 'node:zlib';
 import sharp from 'sharp';
 
@@ -6,12 +6,12 @@ const SVG = 'xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1
 const RED = '<rect width="20" height="20" fill="red"/>';
 const svg = (content: string) => `<svg ${SVG}>${RED}${content}</svg>`;
 
-/** Ten times ten times ten …: nine lines are a milliard. */
+/** Ten elements, each of which draws the one before it ten times: ten billion shapes in all. */
 const multiply = (draw: (id: number) => string, wrap: (id: number, content: string) => string) =>
   Array.from({ length: 10 }, (_, id) => wrap(id, (id === 0 ? RED : draw(id - 1)).repeat(10))).join('');
 const group = (id: number, content: string) => `<g id="a${id}">${content}</g>`;
 
-/** Each in its own way: there is one road for all, and each takes it ten seconds. */
+/** Drawings that never finish, each for another reason. All end in the same timeout after ten seconds. */
 export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
   'uses.svg': svg(multiply((id) => `<use href="#a${id}"/>`, group)),
   'styled-masks.svg': svg(
@@ -64,11 +64,11 @@ const BROKEN_DRAWINGS: Readonly<Record<string, string>> = {
 export interface BroughtFile {
   readonly name: string;
   readonly bytes: Buffer<ArrayBuffer>;
-  /** As what it is drawn, or null when it is to be refused. */
+  /** The actual type of the image. Null when the file must be refused. */
   readonly mimeType: string | null;
 }
 
-/** Each kind of file once, small enough to be made anew for each test. */
+/** One file of each kind, small enough to be created anew for each test. */
 export async function createBroughtFiles(): Promise<readonly BroughtFile[]> {
   const pixels = Buffer.from(Array.from({ length: 120 * 90 * 3 }, (_, index) => (index * index) % 251));
   const photo = () => sharp(pixels, { raw: { width: 120, height: 90, channels: 3 } });
@@ -115,7 +115,6 @@ export async function createBroughtFiles(): Promise<readonly BroughtFile[]> {
   ];
 }
 
-/** As other programs begin them. */
 function withText(bytes: Buffer, at: number, text: string): Buffer {
   const copy = Buffer.from(bytes);
   copy.write(text, at, 'latin1');
@@ -128,7 +127,7 @@ function withOther(bytes: Buffer, at: number): Buffer {
   return copy;
 }
 
-/** Claims 100,000 pixels in each direction. */
+/** The header claims 100,000 pixels in each direction. */
 function createHugePng(): Buffer {
   const chunk = (type: string, data: Buffer) => {
     const head = Buffer.alloc(4);

@@ -1,4 +1,3 @@
-// Counts the colours of an image.
 import { toPoint } from './color-space';
 
 const MAX_COLORS = 8192;
@@ -6,21 +5,21 @@ const SLOTS = MAX_COLORS * 2;
 
 const slots = new StaticArray<i32>(SLOTS);
 const keys = new StaticArray<u32>(MAX_COLORS);
-/** Sums of a million pixels need the room of doubles: two pairs for each colour. */
+/** Sums of a million pixels need the precision of doubles. Each colour has four. */
 const sums = new StaticArray<f64>(MAX_COLORS * 4);
 
-/** The counted colours: how many, how often each occurs, and their points. */
+/** The counted colours: their number, how often each occurs, and their points. */
 export let colorCount = 0;
 export const weights = new StaticArray<f32>(MAX_COLORS);
 export const points = new StaticArray<f32>(MAX_COLORS * 4);
-/** No two colours were merged. */
+/** False when colours had to be merged. */
 export let isExact = true;
 
 export function pointAt(color: i32): v128 {
   return v128.load(changetype<usize>(points) + ((<usize>color) << 4));
 }
 
-/** Past 8192 colours neighbours are merged. */
+/** Counts the colours of the pixels. Beyond 8192, neighbouring colours are merged. */
 export function countColors(pixels: usize, length: i32): void {
   let droppedBits = 0;
   while (!tryToCount(pixels, length, droppedBits)) droppedBits++;
@@ -47,7 +46,7 @@ function tryToCount(pixels: usize, length: i32, droppedBits: i32): bool {
     do pixels += 4;
     while (pixels < end && load<u32>(pixels) === color);
     const run = <f64>((pixels - start) >> 2);
-    // What is invisible has no colour.
+    // All invisible pixels count as the same colour.
     const entry = findEntry(color >> 24 === 0 ? 0 : color & mask);
     if (entry < 0) return false;
     weights[entry] += <f32>run;
@@ -62,7 +61,7 @@ function tryToCount(pixels: usize, length: i32, droppedBits: i32): bool {
   return true;
 }
 
-/** The number of a colour; -1 when there is no room for a new one. */
+/** Returns the index of a colour, or -1 when there is no room for a new one. */
 function findEntry(key: u32): i32 {
   let slot = ((key ^ (key >> 15)) * 0x2c1b3c6d) >> 18;
   let entry = slots[slot];

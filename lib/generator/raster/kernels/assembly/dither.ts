@@ -1,26 +1,26 @@
-// Gives every pixel a colour of the palette. What a pixel loses is handed on to its neighbours, so that gradients stay
-// smooth; areas of a colour that the palette has are left clean.
+// Assigns a palette colour to every pixel. The error is passed on to neighbouring pixels, so that gradients stay
+// smooth. Flat areas whose colour is in the palette aren't dithered.
 import { toColor, toPoint } from './color-space';
 import { distance, findNearest, getPaletteColor, MAX_PALETTE, paletteSize } from './palette-search';
 
 /** Squared distance below which a colour counts as being in the palette. */
 const CLEAN: f32 = 1.5;
-/** Less than the whole error, or faint noise spreads over flat areas. */
+/** The share of the error that is passed on. With the whole error, faint noise spreads over flat areas. */
 const STRENGTH: f32 = 0.8;
 
-/** Answers about colours of flat areas, by a hash of the colour. */
+/** Remembers the palette colours of flat areas, by a hash of the original colour. */
 const MEMORY = 4096;
 const rememberedColors = new StaticArray<u32>(MEMORY);
 const rememberedAnswers = new StaticArray<i16>(MEMORY);
 
-/** The palette of the file: colours with alpha first. */
+/** The palette of the file. Colours with transparency come first. */
 const fileColors = new StaticArray<u32>(MAX_PALETTE);
 
 export function getFileColors(): usize {
   return changetype<usize>(fileColors);
 }
 
-/** How much memory `dither` needs at `work`. */
+/** The number of bytes that `dither` needs at `work`. */
 export function measureDither(width: i32): i32 {
   return (width + 2) * 32;
 }
@@ -32,11 +32,11 @@ export function dither(pixels: usize, width: i32, height: i32, indices: usize, w
   memory.fill(work, 0, rowBytes * 2);
   const transparent = findNearest(f32x4.splat(0), 0);
   let nearest = transparent;
-  // What a row hands to the row below, with a pixel of room on either side.
+  // The errors passed to this row and to the next one, with room for one more pixel on either side.
   let handed = work;
   let below = work + rowBytes;
   for (let y = 0; y < height; y++) {
-    // Rows run in turns to the right and to the left, or the errors drift.
+    // Rows alternate between left to right and right to left, because the errors would otherwise drift.
     const step = (y & 1) === 0 ? 1 : -1;
     let error = f32x4.splat(0);
     let x = step > 0 ? 0 : width - 1;
@@ -80,7 +80,7 @@ function addTo(place: usize, value: v128): void {
   v128.store(place, f32x4.add(v128.load(place), value));
 }
 
-/** Which palette colour a colour is, or -1 when the palette hasn't got it. */
+/** Returns the index of a colour in the palette, or -1 when the palette doesn't contain it. */
 function findClean(color: u32, guess: i32): i32 {
   const slot = ((color * 0x2c1b3c6d) >> 16) & (MEMORY - 1);
   if (rememberedColors[slot] === color) return rememberedAnswers[slot];
@@ -93,7 +93,7 @@ function findClean(color: u32, guess: i32): i32 {
 
 const places = new StaticArray<u8>(MAX_PALETTE);
 
-/** Drops unused colours and puts those with alpha first, since a PNG lists alphas only up to the last of them. */
+/** Drops unused colours and puts transparent ones first, as a PNG lists alphas only up to the last of them. */
 function orderPalette(indices: usize, length: i32): i32 {
   memory.fill(changetype<usize>(places), 0, MAX_PALETTE);
   for (let at: usize = 0; at < <usize>length; at++) places[load<u8>(indices + at)] = 1;
@@ -101,7 +101,7 @@ function orderPalette(indices: usize, length: i32): i32 {
   for (let pass = 0; pass < 2; pass++) {
     for (let color = 0; color < paletteSize; color++) {
       const word = toColor(getPaletteColor(color));
-      // Marked as used, and not placed in the first pass.
+      // The first pass places the used colours with transparency, the second one the solid colours.
       const solid = word >> 24 === 255;
       if (places[color] === 0 || solid !== (pass === 1)) continue;
       fileColors[size] = word;

@@ -1,14 +1,14 @@
-// Finds the nearest colour of a palette, four at a time.
+// Finds the nearest colour in a palette, comparing four colours at a time.
 
 export const MAX_PALETTE = 256;
 
-/** The palette by colour, and the same by coordinate with room for the last group of four. */
+/** The palette as points, and below it the same points by coordinate, padded to groups of four. */
 const colors = new StaticArray<f32>(MAX_PALETTE * 4);
 const red = new StaticArray<f32>(MAX_PALETTE);
 const green = new StaticArray<f32>(MAX_PALETTE);
 const blue = new StaticArray<f32>(MAX_PALETTE);
 const alpha = new StaticArray<f32>(MAX_PALETTE);
-/** For each colour the squared distance within which no other can be nearer. */
+/** For each colour, the squared distance within which no other colour can be nearer. */
 const margins = new StaticArray<f32>(MAX_PALETTE);
 
 export let paletteSize = 0;
@@ -23,7 +23,7 @@ export function setPaletteColor(color: i32, point: v128): void {
   v128.store(changetype<usize>(colors) + ((<usize>color) << 4), point);
 }
 
-/** To be called when the colours are set: lays them out for the search. */
+/** Prepares the colours for the search. Must be called after they have been set. */
 export function preparePalette(size: i32): void {
   paletteSize = size;
   for (let color = 0; color < ((size + 3) & ~3); color++) {
@@ -43,7 +43,7 @@ export function preparePalette(size: i32): void {
   }
 }
 
-/** The nearest colour to a point. A good guess, such as the colour of the pixel before, saves the search. */
+/** Returns the nearest colour's index. A good guess, such as the previous pixel's colour, avoids the search. */
 export function findNearest(point: v128, guess: i32): i32 {
   distance = measure(point, getPaletteColor(guess));
   if (distance <= margins[guess]) return guess;

@@ -6,9 +6,9 @@ import { distance, findNearest, getPaletteColor, MAX_PALETTE, preparePalette, se
 
 const MAX_COLORS = 8192;
 
-/** The counted colours, those of a box side by side. */
+/** The indices of the counted colours. Those in the same box are next to each other. */
 const order = new StaticArray<i32>(MAX_COLORS);
-/** For each counted colour the palette colour that is nearest as far as known. */
+/** For each counted colour, the index of the nearest palette colour found so far. */
 const nearest = new StaticArray<u8>(MAX_COLORS);
 
 const boxStarts = new StaticArray<i32>(MAX_PALETTE);
@@ -29,8 +29,8 @@ export function getPaletteError(): f64 {
 }
 
 /**
- * Prepares the palette of an image. Splitting stops at `maxColors` or at a mean squared distance of `targetError`:
- * fewer colours make smaller files.
+ * Chooses the palette of an image. Splitting stops at `maxColors`, or at a mean squared distance of `targetError`,
+ * because fewer colours make smaller files.
  */
 export function choosePalette(pixels: usize, length: i32, maxColors: i32, targetError: f64, rounds: i32): void {
   countColors(pixels, length);
@@ -47,7 +47,7 @@ export function choosePalette(pixels: usize, length: i32, maxColors: i32, target
   finishPalette(size);
 }
 
-/** Rounds the colours to what a file can hold, and keeps solid ones solid. */
+/** Rounds the colours to values that a file can contain, and makes almost opaque colours opaque. */
 function finishPalette(size: i32): void {
   for (let color = 0; color < size; color++) {
     const rounded = toColor(getPaletteColor(color));
@@ -74,7 +74,7 @@ function splitColors(maxColors: i32, enough: f64): i32 {
     size++;
   }
   for (let box = 0; box < size; box++) {
-    // The box of a colour is a good guess of what is nearest to it.
+    // The box of a colour is a good first guess for its nearest palette colour.
     for (let at = boxStarts[box]; at < boxEnds[box]; at++) {
       nearest[order[at]] = <u8>box;
     }
@@ -82,7 +82,7 @@ function splitColors(maxColors: i32, enough: f64): i32 {
   return size;
 }
 
-/** Notes a box of the colours from `start` to `end` and makes its mean a colour of the palette. */
+/** Stores a box with the colours from `start` to `end`, and makes its mean a palette colour. */
 function measureBox(box: i32, start: i32, end: i32): void {
   let total: f64 = 0;
   let lowSum = f64x2.splat(0);
@@ -115,7 +115,7 @@ function measureBox(box: i32, start: i32, end: i32): void {
   boxStarts[box] = start;
   boxEnds[box] = end;
   boxAxes[box] = most === red ? 0 : most === green ? 1 : most === blue ? 2 : 3;
-  // Rounding leaves a trace of error in a box of one colour.
+  // Rounding would leave a small error in a box with only one colour.
   boxErrors[box] = end - start < 2 ? 0 : max(0, red) + max(0, green) + max(0, blue) + max(0, alpha);
 }
 
@@ -144,7 +144,7 @@ function readAxis(point: v128, offset: usize): f32 {
   return load<f32>(changetype<usize>(axisBuffer) + offset);
 }
 
-/** One round of moving each palette colour to the mean of the colours that are nearest to it. */
+/** Moves each palette colour to the mean of the colours that are nearest to it. */
 function moveColors(size: i32): void {
   memory.fill(changetype<usize>(sums), 0, (<usize>size) << 5);
   memory.fill(changetype<usize>(members), 0, (<usize>size) << 3);

@@ -1,11 +1,11 @@
-// Pixels in memory are RGBA bytes with alpha apart; sums need them with alpha multiplied in.
+// Converts pixels between RGBA bytes, as stored in memory, and floats with premultiplied alpha, as needed for sums.
 
-/** The pixel at an address as four floats, with alpha multiplied in. */
+/** Reads the pixel at an address as four floats with premultiplied alpha. */
 export function readPixel(address: usize): v128 {
   return spread(v128.load32_zero(address));
 }
 
-/** The same of a little-endian RGBA word. */
+/** Converts a little-endian RGBA word in the same way. */
 export function spreadColor(color: u32): v128 {
   return spread(i32x4.replace_lane(i32x4.splat(0), 0, color));
 }
@@ -16,11 +16,11 @@ function spread(bytes: v128): v128 {
   return f32x4.mul(pixel, f32x4.replace_lane(alpha, 3, 1));
 }
 
-/** The pixel with alpha taken out again, as a little-endian RGBA word. */
+/** Converts a pixel with premultiplied alpha back to a little-endian RGBA word. */
 export function writePixel(pixel: v128): u32 {
   const none = f32x4.splat(0);
   const most = f32x4.splat(255);
-  // Filters give more than full alpha beside an edge, and as much more of each colour.
+  // Beside an edge, filters exceed full alpha, and each colour by the same factor.
   const alpha = f32x4.nearest(f32x4.max(none, f32x4.splat(f32x4.extract_lane(pixel, 3))));
   const solid = f32x4.extract_lane(alpha, 0);
   if (solid === 0) return 0;

@@ -1,8 +1,8 @@
-// Draws a whole image at a place on an empty canvas, as the page engine's canvases do: between pixels it takes the
-// weighted middle of the four around, and pixels that the image covers in part get that part of it.
+// Draws an image at a position on an empty canvas, with the same result as a canvas of the browser. Positions between
+// pixels are interpolated from the four pixels around them, and partly covered pixels become partly transparent.
 import { readPixel, writePixel } from './pixel';
 
-/** The left, top, width and height of the place may lie between pixels. */
+/** The position and size on the canvas can be fractions of pixels. */
 export function place(
   source: usize,
   sourceWidth: i32,
@@ -39,7 +39,7 @@ export function place(
   }
 }
 
-/** How much of a pixel lies between two borders. */
+/** Returns the share of a pixel between `start` and `start + length`. */
 function cover(pixel: i32, start: f32, length: f32): f32 {
   return max<f32>(0, min<f32>(<f32>pixel + 1, start + length) - max<f32>(<f32>pixel, start));
 }

@@ -1,12 +1,12 @@
-// Lays pixels out as the rows of a PNG file: each begins with a byte that names its filter.
+// Writes pixels as the rows of a PNG file. Each row begins with a byte that specifies its filter.
 
 const PLAIN = 0;
 const BEFORE = 1;
 const ABOVE = 2;
 
 /**
- * RGBA rows. Each holds the bytes as they are, or their differences from the pixel before or above, whichever gives the
- * smallest numbers. Writes up to 16 bytes past the last row.
+ * Writes RGBA rows. Each contains the bytes unchanged, or their differences from the pixel before or above, whichever
+ * gives the smallest numbers. Writes up to 16 bytes past the last row.
  */
 export function writeRgbaRows(pixels: usize, width: i32, height: i32, rows: usize): void {
   const length = (<usize>width) << 2;
@@ -43,13 +43,13 @@ function chooseFilter(pixels: usize, length: usize, isFirst: bool): i32 {
   return beforeSum <= aboveSum ? BEFORE : ABOVE;
 }
 
-/** The bytes one pixel earlier; nothing lies before the first. */
+/** Loads the bytes one pixel earlier. Before the first pixel, they are 0. */
 function loadBefore(row: usize, at: usize): v128 {
   if (at > 0) return v128.load(row + at - 4);
   return v128.shuffle<i32>(i32x4.splat(0), v128.load(row), 0, 4, 5, 6);
 }
 
-/** Adds up how far bytes are from 0; they wrap around, so that 255 is as near as 1. */
+/** Adds up the distances of bytes from 0. Bytes wrap around, so 255 is as near as 1. */
 function addSizes(sums: v128, bytes: v128): v128 {
   const pairs = i16x8.extadd_pairwise_i8x16_u(i8x16.abs(bytes));
   return i32x4.add(sums, i32x4.extadd_pairwise_i16x8_u(pairs));
@@ -64,7 +64,7 @@ function addLanes(sums: v128): i32 {
   );
 }
 
-/** RGB rows of the image over white, unfiltered. */
+/** Writes the image over white as unfiltered RGB rows. */
 export function writeOpaqueRows(pixels: usize, width: i32, height: i32, rows: usize): void {
   for (let y = 0; y < height; y++) {
     store<u8>(rows++, PLAIN);

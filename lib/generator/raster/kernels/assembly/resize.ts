@@ -1,5 +1,5 @@
-// Scales a square RGBA image down with the Magic Kernel Sharp 2013 filter. Each source row is scaled across once and
-// then added to the few target rows that it touches, so that the intermediate result stays in the processor's cache.
+// Scales a square RGBA image down with the Magic Kernel Sharp 2013 filter. Each source row is scaled horizontally once
+// and then added to the few target rows that it contributes to, so that intermediate results stay in the CPU cache.
 import { readPixel, writePixel } from './pixel';
 
 const REACH: f64 = 2.5;
@@ -11,12 +11,12 @@ function weigh(distance: f64): f64 {
   return 1.0625 - 1.75 * x * x;
 }
 
-/** How many weights there is room for each target pixel. */
+/** The number of weights reserved for each target pixel. */
 function getStride(size: i32, target: i32): i32 {
   return <i32>Math.ceil((REACH * 2 * <f64>size) / <f64>target) + 3;
 }
 
-/** For each target pixel a window: the first source pixel, and how many there are. */
+/** Each target pixel has a window of source pixels, stored as the index of the first one and their number. */
 function getWindowStart(windows: usize, pixel: i32): i32 {
   return load<i32>(windows + ((<usize>pixel) << 3));
 }
@@ -43,7 +43,7 @@ function prepareWeights(size: i32, target: i32, windows: usize, weights: usize):
   }
 }
 
-/** How much memory `resize` needs at `work`. */
+/** The number of bytes that `resize` needs at `work`. */
 export function measureResize(size: i32, target: i32): i32 {
   return (getStride(size, target) * 4 + 8 + 16 * (1 + 8)) * target + size * 16;
 }
@@ -53,7 +53,7 @@ export function resize(source: usize, size: i32, result: usize, target: i32, wor
   const stride = getStride(size, target);
   const line = work;
   const scaled = line + <usize>size * 16;
-  // Eight target rows take turns in being added up; a source row touches at most six.
+  // A ring of eight row sums is enough, as a source row contributes to at most six target rows.
   const sums = scaled + <usize>target * 16;
   const windows = sums + <usize>target * 16 * 8;
   const weights = windows + <usize>target * 8;
@@ -93,7 +93,7 @@ function scaleLine(line: usize, target: i32, stride: i32, windows: usize, weight
     for (; pixel < end; pixel += 16, weight += 4) {
       sum = f32x4.add(sum, f32x4.mul(v128.load(pixel), v128.load32_splat(weight)));
     }
-    // The filter's negative lobes must not carry over into the second direction.
+    // Clamped, so that undershoot from the filter's negative lobes doesn't enter the vertical pass.
     v128.store(scaled + ((<usize>x) << 4), f32x4.max(none, sum));
   }
 }

@@ -1,18 +1,18 @@
-// The unsharp mask: what differs from its blurred surroundings is made to differ more. Only the brightness changes.
-// Pixels count as surroundings as far as they are opaque: there is no colour in the others.
+// An unsharp mask: amplifies how much each pixel's brightness differs from its blurred surroundings, and keeps its hue.
+// The surroundings are weighted by alpha, as transparent pixels have no colour.
 
 const MAX_RADIUS = 3;
 const kernel = new StaticArray<f32>(MAX_RADIUS * 2 + 1);
 
-/** How much memory `sharpen` needs at `work`. */
+/** The number of bytes that `sharpen` needs at `work`. */
 export function measureSharpen(size: i32): i32 {
   return size * size * 16;
 }
 
-/** `amount` is a percentage, `radius` the blur's in pixels, `threshold` the least difference in levels. */
+/** `amount` in percent, blur `radius` in pixels, `threshold` as the least difference to amplify, in levels. */
 export function sharpen(pixels: usize, size: i32, amount: f32, radius: f32, threshold: f32, work: usize): void {
   const length = <usize>(size * size);
-  // Of each pixel the brightness, with alpha multiplied in, and the alpha.
+  // Two floats per pixel: the brightness premultiplied by alpha, and the alpha.
   const light = work;
   const half = light + length * 8;
   for (let at: usize = 0; at < length; at++) {
@@ -51,7 +51,7 @@ function prepareKernel(radius: f32): void {
   for (let at = 0; at <= MAX_RADIUS * 2; at++) kernel[at] /= total;
 }
 
-/** Blurs pairs of values along one direction: `step` leads to the next pair of a line, `nextLine` to the next line. */
+/** Blurs pairs of values in one direction, with `step` between the pairs of a line and `nextLine` between lines. */
 function blur(source: usize, target: usize, size: i32, step: i32, nextLine: i32): void {
   for (let line = 0; line < size; line++) {
     for (let x = 0; x < size; x++) {
