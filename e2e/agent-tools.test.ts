@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { afterAll, afterEach, expect, test } from 'vitest';
-import { PATIENTLY } from '@/service/testing/test-service';
+import { LONG_TIMEOUT } from '@/service/testing/test-service';
 import { connectAgent } from './agent';
 import { endApps, startApp } from './app';
 
@@ -57,8 +57,8 @@ test('an agent exports icons to a project without a window, and then works along
     const page = await app.page(); // the window's page replaces the hidden one
     return page.evaluate(async () => (await window.glimbra?.editor.getCurrentSnapshot())?.processingOptions.iconScale);
   };
-  await expect.poll(readScale, PATIENTLY).toBe(64);
+  await expect.poll(readScale, LONG_TIMEOUT).toBe(64);
   await call('style_update', { processingOptions: { iconScale: 42 } });
   await wait(500);
-  await expect.poll(readScale, PATIENTLY).toBe(42);
+  await expect.poll(readScale, LONG_TIMEOUT).toBe(42);
 });

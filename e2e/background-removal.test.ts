@@ -12,7 +12,7 @@ import { endApps, eventually, startApp } from './app';
 import { dropFile, enterAsGuest } from './user';
 
 /** On a busy machine, a step that otherwise takes two seconds can take half a minute. */
-const PATIENTLY = { timeout: 180_000 };
+const LONG_TIMEOUT = { timeout: 180_000 };
 
 const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 let modelFolder = '';
@@ -67,17 +67,17 @@ test('an interrupted download is resumed, and later runs need no network', async
   await dropFile(page, join(pictures, 'Sun.png'));
 
   await removeBackground();
-  await page.getByText('Failed to remove background', { exact: true }).waitFor(PATIENTLY);
+  await page.getByText('Failed to remove background', { exact: true }).waitFor(LONG_TIMEOUT);
   isCuttingOff = false;
   await click('Remove Background');
-  await page.getByText('Processing').waitFor(PATIENTLY);
+  await page.getByText('Processing').waitFor(LONG_TIMEOUT);
   await closeDialog();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   fileHost.close();
   fileHost.closeAllConnections();
   await removeBackground();
-  await page.getByText('Background removed', { exact: true }).waitFor(PATIENTLY);
+  await page.getByText('Background removed', { exact: true }).waitFor(LONG_TIMEOUT);
   await click('Save as New Material');
   const saved = await eventually('the result is stored', () => page.evaluate<readonly number[] | null>(READ_RESULT));
   const { data, info } = await sharp(Uint8Array.from(saved)).raw().toBuffer({ resolveWithObject: true });

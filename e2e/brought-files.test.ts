@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openTestStore, removeTestStores } from '@/desktop/main/testing/test-store';
-import { createBroughtFiles, ENDLESS_DRAWINGS } from '@/lib/utils/image/testing/brought-files';
+import { createSampleFiles, ENDLESS_DRAWINGS } from '@/lib/utils/image/testing/sample-files';
 import { type App, endApps, eventually, startApp } from './app';
 import { dropFiles, enterAsGuest } from './user';
 
@@ -13,7 +13,7 @@ const pictures = mkdtempSync(join(tmpdir(), 'glimbra brought '));
 const userData = mkdtempSync(join(tmpdir(), 'glimbra-app-'));
 /** Only three, as each takes seconds to detect, and they all behave alike. */
 const endless = Object.entries(ENDLESS_DRAWINGS).slice(0, 3);
-const files = (await createBroughtFiles()).filter(
+const files = (await createSampleFiles()).filter(
   ({ name }) => !(name in ENDLESS_DRAWINGS) || endless.some(([known]) => known === name),
 );
 const welcome = files.filter(({ mimeType }) => mimeType !== null);

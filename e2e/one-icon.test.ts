@@ -7,7 +7,7 @@ import { unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
-import { PATIENTLY } from '@/service/testing/test-service';
+import { LONG_TIMEOUT } from '@/service/testing/test-service';
 import { connectAgent } from './agent';
 import { endApps, startApp } from './app';
 import { dropFile, enterAsGuest } from './user';
@@ -40,7 +40,9 @@ test('the changes of both are kept, and window, host and export agree', { timeou
   await slider('Scale').waitFor();
   const agentClient = await connectAgent(app);
   const call = agentClient.use<Answer>;
-  await expect.poll(async () => (await call('style_get_state')).editor?.currentSourceImageId, PATIENTLY).toBeTruthy();
+  await expect
+    .poll(async () => (await call('style_get_state')).editor?.currentSourceImageId, LONG_TIMEOUT)
+    .toBeTruthy();
 
   const end = Date.now() + LASTS_MS;
   const chosen = new Set<string>();

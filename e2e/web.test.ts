@@ -4,7 +4,7 @@ import { resolve } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { FileChooser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { ENDLESS_DRAWINGS } from '@/lib/utils/image/testing/brought-files';
+import { ENDLESS_DRAWINGS } from '@/lib/utils/image/testing/sample-files';
 import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;

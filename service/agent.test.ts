@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import type { ToolCall } from './state/conversations';
-import { openSignedInService, PATIENTLY } from './testing/test-service';
+import { LONG_TIMEOUT, openSignedInService } from './testing/test-service';
 
 const at = await openSignedInService();
 let token = '';
@@ -87,7 +87,7 @@ test('pictures of a conversation are drawn, listed and edited, and a repeated to
   ]);
   at.service.holdJobs({ hold: false });
   await expect
-    .poll(read, PATIENTLY)
+    .poll(read, LONG_TIMEOUT)
     .toMatchObject([{ iterations: [{ images: [{ gridPosition: 0 }, { gridPosition: 1 }] }] }]);
 
   const { calls: edits } = await chat({ conversationId, message: 'Edit it: in blue' });
@@ -153,7 +153,7 @@ test('a turn that the client aborts keeps its text but not its tool calls', asyn
     const { body } = await at.client.get('/api/agent/conversations/conv_pro_1/messages?limit=100&offset=100');
     return (body.messages as { role: string; content: string }[]).at(-1);
   };
-  await expect.poll(async () => (await readLast())?.content, PATIENTLY).toMatch(/^## How/);
+  await expect.poll(async () => (await readLast())?.content, LONG_TIMEOUT).toMatch(/^## How/);
   expect((await readLast())?.content.length).toBeLessThan(5000);
 });
 

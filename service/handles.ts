@@ -1,5 +1,5 @@
 // Controls the service from tests, either from within the same process or by POST /test/<name>.
-import type { Interference, PlannedAnswer, PlannedDelay } from './server/interference';
+import type { FaultInjector, PlannedAnswer, PlannedDelay } from './server/fault-injector';
 import type { JobSockets, SocketDrop } from './server/job-sockets';
 import type { LoggedRequest, RequestLog } from './server/request-log';
 import { isRunning, type PredictionEnd } from './state/jobs';
@@ -57,17 +57,17 @@ export interface ServiceHandles {
 }
 
 export interface HandleParts {
-  readonly interference: Interference;
+  readonly faults: FaultInjector;
   readonly log: RequestLog;
   readonly sockets: JobSockets;
   readonly getState: () => ServiceState;
   readonly reset: () => void;
 }
 
-export function createHandles({ interference, log, sockets, getState, reset }: HandleParts): ServiceHandles {
+export function createHandles({ faults, log, sockets, getState, reset }: HandleParts): ServiceHandles {
   return {
-    answerNext: (answer) => interference.answerNext(answer),
-    delay: (delay) => interference.delay(delay),
+    answerNext: (answer) => faults.answerNext(answer),
+    delay: (delay) => faults.delay(delay),
     signIn({ email } = {}) {
       const state = getState();
       state.loginIntents.completeNewest(state.getNamedAccount(email));

@@ -1,6 +1,6 @@
 import sharp from 'sharp';
 import { describe, expect, test } from 'vitest';
-import { finishJob, openSignedInService, PATIENTLY } from './testing/test-service';
+import { finishJob, LONG_TIMEOUT, openSignedInService } from './testing/test-service';
 
 const at = await openSignedInService('system@glimbra.example');
 
@@ -90,7 +90,7 @@ test('a failed sheet stays listed until it is ordered again', async () => {
   const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons #block', iconSet: spec });
   const failed = async () => (await at.client.get('/api/ai/results?workspace=iconset')).body.failedJobs;
   await expect
-    .poll(failed, PATIENTLY)
+    .poll(failed, LONG_TIMEOUT)
     .toEqual([{ jobId: body.jobId, numImages: 1, errorMessage: expect.stringMatching(/./) }]);
   expect((await at.client.get('/api/ai/results')).body).toMatchObject({ failedJobs: [], activePredictions: [] });
   await order(spec);

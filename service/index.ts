@@ -21,8 +21,8 @@ import { pageRoutes } from './routes/pages';
 import { predictionRoutes } from './routes/predictions';
 import { resultRoutes } from './routes/results';
 import { segmentationRoutes } from './routes/segmentation';
+import { FaultInjector } from './server/fault-injector';
 import { createHttpServer } from './server/http-server';
-import { Interference } from './server/interference';
 import { JobSockets } from './server/job-sockets';
 import { RequestLog } from './server/request-log';
 import { type ServiceOptions, ServiceState } from './state/service-state';
@@ -42,19 +42,19 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
   const createState = () => new ServiceState({ jobMs: 20, feed: null, models: null, print: () => {}, ...options });
   let state = createState();
   const getState = () => state;
-  const interference = new Interference();
+  const faults = new FaultInjector();
   const log = new RequestLog();
-  const sockets = new JobSockets(getState, interference, log);
+  const sockets = new JobSockets(getState, faults, log);
   sockets.follow(state);
   const handles = createHandles({
-    interference,
+    faults,
     log,
     sockets,
     getState,
     reset() {
       state.stop();
       sockets.closeAll();
-      interference.clear();
+      faults.clear();
       log.clear();
       state = createState();
       sockets.follow(state);
@@ -81,7 +81,7 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
     ...checkoutPageRoutes,
     createHandleRoute(handles),
   ];
-  const server = createHttpServer({ routes, interference, log, getState });
+  const server = createHttpServer({ routes, faults, log, getState });
   sockets.listen(server);
   server.listen(port, '127.0.0.1');
   await once(server, 'listening');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
-import { openSignedInService, PATIENTLY } from './testing/test-service';
+import { LONG_TIMEOUT, openSignedInService } from './testing/test-service';
 
 const at = await openSignedInService();
 
@@ -21,7 +21,7 @@ test('an order is charged, and its pictures are announced on the socket', async 
   const predictionIds = body.predictionIds as string[];
   expect(predictionIds).toHaveLength(2);
   send({ type: 'subscribe', predictionIds: [...predictionIds, 'unknown'], tabId: 'tab' });
-  await expect.poll(() => messages.filter(({ type }) => type === 'prediction_completed').length, PATIENTLY).toBe(2);
+  await expect.poll(() => messages.filter(({ type }) => type === 'prediction_completed').length, LONG_TIMEOUT).toBe(2);
   expect(messages[0]).toEqual({ type: 'subscribed', predictionIds: [...predictionIds, 'unknown'] });
   expect(messages.find(({ predictionId }) => predictionId === 'unknown')).toMatchObject({
     type: 'prediction_failed',
@@ -33,7 +33,7 @@ test('an order is charged, and its pictures are announced on the socket', async 
   expect(picture.headers.get('content-type')).toBe('image/png');
   expect((await picture.arrayBuffer()).byteLength).toBeGreaterThan(1000);
   send({ type: 'ping' });
-  await expect.poll(() => messages.at(-1), PATIENTLY).toEqual({ type: 'pong' });
+  await expect.poll(() => messages.at(-1), LONG_TIMEOUT).toEqual({ type: 'pong' });
   const closed = new Promise((resolve) => socket.once('close', resolve));
   at.service.revokeDevice();
   expect(await closed).toBe(1008);

@@ -1,8 +1,6 @@
 /** The state of the icon editor: images, style and export selection. It is kept for as long as the page is open. */
 import { create } from 'zustand';
 import { subscribeWithSelector } from 'zustand/middleware';
-import { keepUnchangedParts } from '@/lib/generator/keep-unchanged-parts';
-import { giveOwnIds } from '@/lib/generator/own-ids';
 import type { PresetSize } from '@/lib/generator/presets';
 import {
   type BackgroundLayer,
@@ -15,6 +13,8 @@ import {
   type PercentPoint,
   type ProcessingOptions,
 } from '@/lib/generator/processing-options';
+import { reuseUnchangedParts } from '@/lib/generator/reuse-unchanged-parts';
+import { ensureUniqueIds } from '@/lib/generator/unique-ids';
 import { onSessionUserLeave } from './session';
 
 export interface EditorImageEntry {
@@ -133,7 +133,10 @@ export const useEditorStore = create<EditorState & EditorActions>()(
 
       setProcessingOptions: (options) =>
         set(({ processingOptions }) => ({
-          processingOptions: keepUnchangedParts(processingOptions, giveOwnIds(normalizeProcessingOptions(options))),
+          processingOptions: reuseUnchangedParts(
+            processingOptions,
+            ensureUniqueIds(normalizeProcessingOptions(options)),
+          ),
           hasUnsavedChanges: true,
         })),
       updateIconScale: (iconScale) => restyle(() => ({ iconScale })),
@@ -182,7 +185,7 @@ export const useEditorStore = create<EditorState & EditorActions>()(
 onSessionUserLeave(() => useEditorStore.getState().setError(null));
 
 /** True when closing the editor would lose work. */
-export const holdsUnsavedWork = ({ hasUnsavedChanges, uploadedImages }: EditorState): boolean =>
+export const hasUnsavedWork = ({ hasUnsavedChanges, uploadedImages }: EditorState): boolean =>
   hasUnsavedChanges && uploadedImages.length > 0;
 
 const getCurrentPreviewUrl = ({ uploadedImages, currentImageIndex }: EditorState) =>

@@ -3,9 +3,9 @@ import { create } from 'zustand';
 import type { GenerationMeta } from '@/desktop/shared/materials';
 import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
 import { isSameData } from '@/lib/utils/data-key';
+import { FormBackup } from './form-backup';
 import { onSessionUserChange, onSessionUserLeave } from './session';
 import { resolveValue, type ValueOrUpdater } from './value-or-updater';
-import { WaitingPlace } from './waiting-work';
 
 /** A card of the results grid. */
 export interface AiGeneratorResult {
@@ -267,18 +267,18 @@ const captureForm = (state: GeneratorState) => ({
   selectedReferences: state.selectedReferences,
   referenceImageMegapixels: state.referenceImageMegapixels,
 });
-const waitingForm = new WaitingPlace<ReturnType<typeof captureForm>>();
+const formBackup = new FormBackup<ReturnType<typeof captureForm>>();
 
 onSessionUserChange(() => {
-  const form = waitingForm.find();
+  const form = formBackup.find();
   if (!form) return;
   useGeneratorStore.setState(form);
-  waitingForm.drop();
+  formBackup.drop();
 });
 onSessionUserLeave((userId) => {
   const { resetAll, closeDeleteDialog } = useGeneratorStore.getState();
   const form = captureForm(useGeneratorStore.getState());
-  if (!isSameData(form, captureForm(useGeneratorStore.getInitialState()))) waitingForm.leave(userId, form);
+  if (!isSameData(form, captureForm(useGeneratorStore.getInitialState()))) formBackup.leave(userId, form);
   resetAll();
   closeDeleteDialog();
   // The next user must not pay for this user's choice of model and batch size, nor wait for an order in flight.

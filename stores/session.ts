@@ -99,7 +99,7 @@ export const hasSessionEnded = () => useSessionStore.getState().hasEnded;
  * Resolves to true when the user of an expired session signs in again, and to false when another user or a guest
  * continues, or at once when the session hasn't expired.
  */
-export function untilUserReturns(): Promise<boolean> {
+export function waitForUserReturn(): Promise<boolean> {
   const userId = getSessionUserId();
   if (!hasSessionEnded()) return Promise.resolve(false);
   return new Promise((resolve) => {
@@ -116,7 +116,7 @@ export function untilUserReturns(): Promise<boolean> {
 /** True until it is known who is signed in. */
 export const isSessionLoading = () => isLoading(useSessionStore.getState());
 
-export function untilSessionIsKnown(): Promise<void> {
+export function waitForSession(): Promise<void> {
   if (!isSessionLoading()) return Promise.resolve();
   return new Promise((resolve) => {
     const stop = useSessionStore.subscribe(isLoading, (isStillLoading) => {

@@ -27,7 +27,7 @@ export function AgentChat({ session, agentAuthToken }: AgentChatProps) {
     <section className="flex min-h-0 min-w-0 flex-1 flex-col">
       <ChatHeader />
       <MessageArea engine={engine} />
-      <ChatFoot engine={engine} />
+      <ChatFooter engine={engine} />
     </section>
   );
 }
@@ -144,7 +144,7 @@ function useIsLocked(): boolean {
   return hasLimit || isWaiting;
 }
 
-function ChatFoot({ engine }: PartProps) {
+function ChatFooter({ engine }: PartProps) {
   const { language, t } = useLanguage();
   const { dailyLimit, visit } = useAgentChatState();
   const isStreaming = useAgentStore((state) => state.isStreaming);

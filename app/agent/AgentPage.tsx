@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { DesktopPaymentReturnHandler } from '@/app/desktop/DesktopPaymentReturnHandler';
-import { tellSignOutLater, useAuthRevocation, useDesktopDocument } from '@/app/desktop/shell-services';
+import { saveSignOutNotice, useAuthRevocation, useDesktopDocument } from '@/app/desktop/shell-services';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import {
   CreditsSuccessDialogMount,
@@ -8,11 +8,11 @@ import {
   ShellStoreLoader,
   SubscriptionLoader,
 } from '@/components/account';
-import { LeaveQuestion } from '@/components/editor';
+import { LeaveConfirmation } from '@/components/editor';
 import { DesktopMcpBridge } from '@/components/mcp';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { openEditor, useWaitingEditorWork } from './header/open-editor';
+import { openEditor, useEditorWorkGuard } from './header/open-editor';
 import { AgentLayout, type AgentLayoutProps } from './page/AgentLayout';
 import { type AgentStart, AgentStarter } from './page/start-agent';
 import { WaitingText } from './waiting';
@@ -26,8 +26,8 @@ export function AgentPage() {
   const [starter] = useState(() => new AgentStarter(setStart, leave));
   const isEnabled = isAgentModeEnabled('desktop');
   useDesktopDocument();
-  useAuthRevocation(tellSignOutLater);
-  useWaitingEditorWork();
+  useAuthRevocation(saveSignOutNotice);
+  useEditorWorkGuard();
   useEffect(() => {
     if (!isEnabled) return leave();
     starter.open();
@@ -51,7 +51,7 @@ export function AgentPage() {
       <DesktopPaymentReturnHandler />
       <AgentSessionView session={start.session} agentAuthToken={start.agentAuthToken} />
       <CreditsSuccessDialogMount />
-      <LeaveQuestion />
+      <LeaveConfirmation />
     </AIWebSocketProvider>
   );
 }

@@ -13,7 +13,7 @@ import { useGeneratorStore } from '@/stores/generator';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { RootLayout } from '../layout/RootLayout';
 import { DesktopShell } from './DesktopShell';
-import { tellSignOutLater } from './shell-services';
+import { saveSignOutNotice } from './shell-services';
 
 /** Shows its user and the number of images on opening. `usersAtFirst` reveals a user who is a guest for a moment. */
 function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
@@ -25,7 +25,7 @@ function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
   return <main>{`${initialWorkspaceMode} editor of ${session?.user.id ?? 'a guest'} with ${images} images`}</main>;
 }
 const usersAtFirst: (string | null)[] = [];
-vi.mock('@/components/editor', () => ({ IconGenerator: Editor, LeaveQuestion: () => null }));
+vi.mock('@/components/editor', () => ({ IconGenerator: Editor, LeaveConfirmation: () => null }));
 
 const unknown = (hasDeviceCredential: boolean): DesktopStatus => {
   const status = sampleStatus();
@@ -154,7 +154,7 @@ test('a revoked device leads back to the sign-in screen, with an explanation', a
 });
 
 test("a sign-out that has closed the agent's page is explained once, on the sign-in screen", async () => {
-  tellSignOutLater({ title: 'Signed out of Glimbra', message: 'This device was removed.' });
+  saveSignOutNotice({ title: 'Signed out of Glimbra', message: 'This device was removed.' });
   await start({ 'app.getStatus': unknown(false) });
   await shows('This device was removed.');
   expect(sessionStorage).toHaveLength(0);

@@ -1,6 +1,6 @@
 /** What the editor takes over when the user arrives from the agent's page. */
 import { useEffect } from 'react';
-import { takeFromFormerPage } from '@/client/page/next-page';
+import { takeFromPreviousPage } from '@/client/page/next-page';
 import { removeUrlSearchParam } from '@/components/account';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
@@ -9,9 +9,9 @@ import { getSessionUserId } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 
 /** Call this once the editor has restored its work, so that the agent's image is a step that can be undone. */
-export function continueFromFormerPage(): void {
-  if (takeFromFormerPage('unsaved-work') === true) useEditorStore.getState().setHasUnsavedChanges(true);
-  const left = takeFromFormerPage('agent-image');
+export function restoreFromPreviousPage(): void {
+  if (takeFromPreviousPage('unsaved-work') === true) useEditorStore.getState().setHasUnsavedChanges(true);
+  const left = takeFromPreviousPage('agent-image');
   // Deferred, so that the editor's history records the restored work first.
   if (isRecord(left) && left.userId === getSessionUserId()) setTimeout(() => showAgentImage(left));
 }

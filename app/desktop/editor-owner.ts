@@ -7,7 +7,7 @@ const GUEST = 'guest';
  * Keeps the editor's work when the same user signs in again, or when a guest signs in to an account. Drops a user's
  * work when another user or a guest follows. Returns the new owner.
  */
-export function leaveWorkToOwner(owner: string | null, auth: DesktopAuthState): string | null {
+export function dropWorkOfOtherUser(owner: string | null, auth: DesktopAuthState): string | null {
   if (auth.mode === 'unknown') return owner;
   const next = toStorageNamespace(auth);
   if (owner !== null && owner !== GUEST && owner !== next) dropOpenWork();

@@ -1,6 +1,6 @@
 /** What the shell does with the host's status, apart from choosing a screen. */
 import { useEffect, useLayoutEffect, useMemo } from 'react';
-import { leaveForNextPage, takeFromFormerPage } from '@/client/page/next-page';
+import { saveForNextPage, takeFromPreviousPage } from '@/client/page/next-page';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import { desktopStatusToSession } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
@@ -69,11 +69,11 @@ const showSignOut = ({ title, message }: AuthRevokedNotice): void => {
 };
 
 /** Leaves the notice to the next page, as the agent's page closes on sign-out, along with its toasts. */
-export const tellSignOutLater = (notice: AuthRevokedNotice): void => leaveForNextPage('sign-out', notice);
+export const saveSignOutNotice = (notice: AuthRevokedNotice): void => saveForNextPage('sign-out', notice);
 
-export function useFormerSignOut(): void {
+export function useSavedSignOutNotice(): void {
   useEffect(() => {
-    const notice = takeFromFormerPage('sign-out');
+    const notice = takeFromPreviousPage('sign-out');
     if (isRecord(notice)) showSignOut({ title: toText(notice.title), message: toText(notice.message) });
   }, []);
 }

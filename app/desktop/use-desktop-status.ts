@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopStatus } from '@/desktop/shared/status';
-import { leaveWorkToOwner } from './editor-owner';
+import { dropWorkOfOtherUser } from './editor-owner';
 import { storePageSession } from './shell-services';
 
 /** Delays between attempts, as the host may still be starting. */
@@ -25,7 +25,7 @@ export function useDesktopStatus(): ShellStatus {
   const editorOwner = useRef<string | null>(null);
 
   const receiveStatus = useCallback((next: DesktopStatus) => {
-    editorOwner.current = leaveWorkToOwner(editorOwner.current, next.auth);
+    editorOwner.current = dropWorkOfOtherUser(editorOwner.current, next.auth);
     newestStatus.current = next;
     storePageSession(next);
     setStatus(next);

@@ -6,7 +6,7 @@ import { createRoot } from 'react-dom/client';
 import { RootLayout } from '@/app/layout/RootLayout';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { CreditsSuccessDialogMount, ShellStoreLoader, SubscriptionLoader } from '@/components/account';
-import { IconGenerator, LeaveQuestion } from '@/components/editor';
+import { IconGenerator, LeaveConfirmation } from '@/components/editor';
 import { getAllPresets } from '@/lib/generator/presets';
 
 // For developers: the editor in an ordinary browser, without a host, at /gallery/web.html. The development server
@@ -42,7 +42,7 @@ if (root) {
     <StrictMode>
       <RootLayout>
         <WebEditor />
-        <LeaveQuestion />
+        <LeaveConfirmation />
       </RootLayout>
     </StrictMode>,
   );

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { leaveForNextPage, takeFromFormerPage } from '@/client/page/next-page';
+import { saveForNextPage, takeFromPreviousPage } from '@/client/page/next-page';
 import { onMissingCode, ToastAction } from '@/components/ui';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { type UiDictionary, useLanguage } from '@/i18n';
@@ -38,12 +38,12 @@ async function reload(): Promise<void> {
   if (isDesktopRuntime()) {
     const { hasUnsavedChanges, setHasUnsavedChanges } = useEditorStore.getState();
     // Set first, as the host is told about unsaved work whenever the editor's flag changes.
-    if (hasUnsavedChanges) leaveForNextPage('unsaved-work', true);
+    if (hasUnsavedChanges) saveForNextPage('unsaved-work', true);
     setHasUnsavedChanges(false);
     await new Promise((resolve) => setTimeout(resolve));
     for (const work of getUnsavedWorks()) {
       if (await work.save()) continue;
-      takeFromFormerPage('unsaved-work');
+      takeFromPreviousPage('unsaved-work');
       return setHasUnsavedChanges(hasUnsavedChanges);
     }
   }

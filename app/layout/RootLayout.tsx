@@ -1,6 +1,6 @@
 /** Wraps the content of every page. Provides its language, tooltips and toasts, and loads stored images. */
 import { type ReactNode, useEffect } from 'react';
-import { drawCarefully } from '@/client/images/careful-drawing';
+import { enableCrashGuard } from '@/client/images/crash-guard';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';
 import { DesktopRequiredUpdate } from '@/components/frame';
 import { FullStorageNotice, RefusedImagesNotice } from '@/components/materials';
@@ -25,7 +25,7 @@ const languagePreference: LanguagePreference = {
 };
 
 setStoredImageLoader(loadDesktopImageBlob);
-if (!isDesktopRuntime()) drawCarefully();
+if (!isDesktopRuntime()) enableCrashGuard();
 
 export function RootLayout({ children }: { readonly children: ReactNode }) {
   useEffect(markSlowGraphics, []);

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle, ToastAction } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
-import { holdClock } from '@/lib/testing/hold-clock';
+import { freezeClock } from '@/lib/testing/freeze-clock';
 import { toast } from '@/stores/toast';
 import { Toaster } from './Toaster';
 
@@ -96,7 +96,7 @@ test('Escape closes the dialog under a toast, and the toast stays', async () => 
 });
 
 test('a toast stays above the floor of its corner, however long its text is, and stays open under the pointer', async () => {
-  holdClock();
+  freezeClock();
   await render(
     <>
       <div className="toast-floor fixed inset-x-0 bottom-0 h-50" />

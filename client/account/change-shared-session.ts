@@ -8,9 +8,9 @@ import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 export const SESSION_LOCK = 'glimbra-session';
 /** Carries the id of the page that is about to change the session. */
 export const SESSION_CHANNEL = 'glimbra-session';
-export const THIS_PAGE = String(Math.random());
+export const PAGE_ID = String(Math.random());
 /** Sent on the same channel when the page of a sign-in provider has already changed the session. */
-export const SESSION_BEGUN = 'begun';
+export const SESSION_STARTED = 'begun';
 
 /** Limits the wait for the other tabs, as one that hangs must not prevent a sign-in. */
 const PATIENCE_MS = 2000;
@@ -29,9 +29,9 @@ export function openSessionChannel(): BroadcastChannel | null {
   }
 }
 
-export const tellSessionBegun = (): void => tellPages(SESSION_BEGUN);
+export const announceNewSession = (): void => notifyPages(SESSION_STARTED);
 
-function tellPages(message: string): void {
+function notifyPages(message: string): void {
   const channel = openSessionChannel();
   channel?.postMessage(message);
   channel?.close();
@@ -49,7 +49,7 @@ export async function changeSharedSession<Result>(change: () => Promise<Result>)
     return changing;
   };
   const granted = navigator.locks.request(SESSION_LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, run);
-  tellPages(THIS_PAGE);
+  notifyPages(PAGE_ID);
   // The outcome of the change is in its own promise, even if another tab steals the lock meanwhile.
   granted
     .catch((error) => {

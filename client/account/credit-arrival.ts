@@ -13,7 +13,7 @@ export function onCreditsArrive(listener: Listener): () => void {
 }
 
 /** Loads the balance when the service hasn't sent it with the payment. */
-export async function takeArrivedCredits(balance: number | null): Promise<void> {
+export async function updateBalanceAfterPayment(balance: number | null): Promise<void> {
   const { isCurrent } = captureAccount();
   const store = useCreditsStore.getState();
   store.invalidate();

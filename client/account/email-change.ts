@@ -9,7 +9,7 @@ export const EMAIL_VERIFIED_PATH = '/auth/verify-result?status=success';
 export const EMAIL_IN_USE = 'This email is already in use';
 export const WRONG_PASSWORD = 'Incorrect password';
 
-export async function findEmailObstacle(email: string): Promise<string | null> {
+export async function findEmailError(email: string): Promise<string | null> {
   const failure = 'Failed to check email availability';
   const answer = await ask('/api/user/check-email', { email });
   if (!answer) return failure;
@@ -18,7 +18,7 @@ export async function findEmailObstacle(email: string): Promise<string | null> {
   return toText(answer.message) || (answer.available === false ? 'Email not available' : failure);
 }
 
-export async function findPasswordObstacle(password: string): Promise<string | null> {
+export async function findPasswordError(password: string): Promise<string | null> {
   const failure = 'Failed to verify password';
   const answer = await ask('/api/user/verify-password', { password });
   if (!answer) return failure;

@@ -1,10 +1,10 @@
 /** Keeps a page in an ordinary browser in sync with the session, which all tabs share and any tab can change. */
 import { guardPageRequests } from '@/desktop/bridge/universal-fetch.page';
-import { getSessionUserId, hasSessionEnded, onSessionUserLeave, untilUserReturns } from '@/stores/session';
+import { getSessionUserId, hasSessionEnded, onSessionUserLeave, waitForUserReturn } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
 import { forgetSession, refetchSession } from './auth-session';
-import { isSharingDenied, openSessionChannel, SESSION_BEGUN, SESSION_LOCK, THIS_PAGE } from './change-shared-session';
+import { isSharingDenied, openSessionChannel, PAGE_ID, SESSION_LOCK, SESSION_STARTED } from './change-shared-session';
 import { dropOpenWork } from './drop-open-work';
 import { dispatchUserSignOut } from './sign-out-event';
 
@@ -56,8 +56,8 @@ export function followSharedSession(): () => void {
 
   const channel = openSessionChannel();
   channel?.addEventListener('message', ({ data }) => {
-    if (data === SESSION_BEGUN) return void learn();
-    if (data !== THIS_PAGE) forgetSession();
+    if (data === SESSION_STARTED) return void learn();
+    if (data !== PAGE_ID) forgetSession();
     letGo();
   });
   // Sessions can also run out, or be started by other pages of the site.
@@ -68,7 +68,7 @@ export function followSharedSession(): () => void {
     getNamespace: () => captureAccount().expectedNamespace,
     hasEnded: hasSessionEnded,
     onUnauthorized: learnOfEnd,
-    untilReturn: untilUserReturns,
+    waitForReturn: waitForUserReturn,
   });
   void work();
   return () => {

@@ -1,5 +1,5 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 import { useSessionStore } from '@/stores/session';
 import { refetchSession } from './auth-session';
@@ -14,7 +14,7 @@ export async function updateProfileName(name: string): Promise<string> {
   });
   const answer = await readFields(response);
   if (!response.ok) throw new Error(readRefusal(answer) ?? 'Failed to update profile');
-  return (isRecord(answer.user) && filledText(answer.user.name)) || name.trim();
+  return (isRecord(answer.user) && nonEmptyText(answer.user.name)) || name.trim();
 }
 
 /** Renames the signed-in user, and shows the new name everywhere at once. */

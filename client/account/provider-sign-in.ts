@@ -1,8 +1,8 @@
 /** Sign-in through another company's page, in a separate window, so that the work in this one stays open. */
 import { isRecord } from '@/lib/utils/records';
 import { type AuthResult, readResult, requestAuth } from './auth-request';
-import { tellSessionBegun } from './change-shared-session';
-import { openOwnWindow } from './own-window';
+import { announceNewSession } from './change-shared-session';
+import { openPopupWindow } from './popup-window';
 import { removeUrlSearchParam, URL_PARAM_KEYS } from './url-params';
 
 const { SIGN_IN_WINDOW } = URL_PARAM_KEYS;
@@ -16,7 +16,7 @@ export interface ProviderSignIn {
 /** Opens the provider's page in a new window or, when the browser blocks that, in place of this page. */
 export async function signInWithProvider({ provider, callbackURL }: ProviderSignIn): Promise<AuthResult<string>> {
   // Before the request, as browsers allow new windows only right after a click.
-  const opened = openOwnWindow('', 'glimbra-sign-in');
+  const opened = openPopupWindow('', 'glimbra-sign-in');
   try {
     const request = { provider, callbackURL: opened ? markReturn(callbackURL) : callbackURL };
     const result = readResult(await requestAuth('signInWithProvider', request), readPageAddress);
@@ -43,7 +43,7 @@ function markReturn(path: string): string {
 export function endProviderWindow(): boolean {
   if (new URLSearchParams(location.search).has(SIGN_IN_WINDOW)) {
     removeUrlSearchParam(SIGN_IN_WINDOW);
-    tellSessionBegun();
+    announceNewSession();
     window.close();
   }
   return window.closed;

@@ -12,7 +12,7 @@ import { findRunningUploads, readReferenceImages } from './reference-images';
 // Node can't draw images.
 vi.mock(import('@/lib/utils/image/drawing-frame'), async (load) => ({
   ...(await load()),
-  drawApart: async () => ({ width: 1, height: 1, pictures: [new Blob(['small'])] }),
+  drawInFrame: async () => ({ width: 1, height: 1, pictures: [new Blob(['small'])] }),
 }));
 
 const service = await openTestService();

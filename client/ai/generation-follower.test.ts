@@ -6,8 +6,8 @@ import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { getGenerationPrice } from '@/lib/ai/prices';
 import { PIXEL } from '@/lib/utils/image/testing/pixel';
-import type { PlannedAnswer } from '@/service/server/interference';
-import { openTestService, PATIENTLY } from '@/service/testing/test-service';
+import type { PlannedAnswer } from '@/service/server/fault-injector';
+import { LONG_TIMEOUT, openTestService } from '@/service/testing/test-service';
 import { useCreditsStore } from '@/stores/credits';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
@@ -71,7 +71,7 @@ const cards = () =>
     isPlaceholder ? 'waits' : isCensored ? 'blocked' : isFailed ? 'failed' : url && 'image',
   );
 const copiesAreKept = () =>
-  expect.poll(() => state().results.every(({ desktopMaterialId }) => desktopMaterialId), PATIENTLY).toBe(true);
+  expect.poll(() => state().results.every(({ desktopMaterialId }) => desktopMaterialId), LONG_TIMEOUT).toBe(true);
 
 test('a double click places one order, whose images are also stored on this device', async () => {
   const twice = [generate(), generate()];
@@ -79,7 +79,7 @@ test('a double click places one order, whose images are also stored on this devi
   await Promise.all(twice);
   expect(state()).toMatchObject({ error: null, isGenerating: false, isOnCooldown: true });
   expect(service.requests({ path: '/api/ai/queue' })).toHaveLength(1);
-  await expect.poll(cards, PATIENTLY).toEqual(['image', 'image']);
+  await expect.poll(cards, LONG_TIMEOUT).toEqual(['image', 'image']);
   expect(useCreditsStore.getState().balance).toBeLessThan(50_000);
   await copiesAreKept();
   const meta = { userDescription: ' A fox ', usage: 'app', subUsage: null, styles: ['flat'] };
@@ -94,12 +94,12 @@ test('a failed image is refunded, and a blocked one is explained', async () => {
   const paid = useCreditsStore.getState().balance ?? 0;
   const [first, second] = state().activePredictions.map(({ predictionId }) => predictionId);
   await service.endJob({ predictionId: first, status: 'censored' });
-  await expect.poll(cards, PATIENTLY).toEqual(['blocked', 'waits']);
+  await expect.poll(cards, LONG_TIMEOUT).toEqual(['blocked', 'waits']);
   expect(toast).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ title: 'Content Blocked' }));
   expect(useCreditsStore.getState().balance).toBe(paid);
   await service.endJob({ predictionId: second, status: 'failed' });
-  await expect.poll(cards, PATIENTLY).toEqual(['blocked', 'failed']);
-  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBeGreaterThan(paid);
+  await expect.poll(cards, LONG_TIMEOUT).toEqual(['blocked', 'failed']);
+  await expect.poll(() => useCreditsStore.getState().balance, LONG_TIMEOUT).toBeGreaterThan(paid);
 
   for (const card of state().results) await follower.dismissResultCard(card);
   expect(cards()).toEqual([]);
@@ -150,21 +150,21 @@ test('an order never costs more than the button showed, even if the catalogue ha
 test('a balance that is too low is reported to the caller, and updated', async () => {
   service.setCredits({ credits: 1 });
   expect(await generate()).toBe('balance-too-low');
-  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBe(1);
+  await expect.poll(() => useCreditsStore.getState().balance, LONG_TIMEOUT).toBe(1);
 });
 
 test('a job whose responses were lost is found in the list, and the error disappears', async () => {
   const history = new ResultsHistory(follower);
   reloadResults.mockImplementation(() => history.reload({}));
   await generate({ numImages: 1 });
-  await expect.poll(cards, PATIENTLY).toEqual(['image']);
+  await expect.poll(cards, LONG_TIMEOUT).toEqual(['image']);
   await history.reload({});
 
   service.holdJobs({ hold: true });
   service.answerNext({ path: '/api/ai/queue', status: 502, body: 'Bad gateway', afterEffect: true, times: 2 });
   await generate({ numImages: 1 });
   expect(state().error).toBe('Please wait');
-  await expect.poll(() => state().error, PATIENTLY).toBe(null);
+  await expect.poll(() => state().error, LONG_TIMEOUT).toBe(null);
   expect(cards().slice(0, 2)).toEqual(['waits', 'image']);
   // The next click places a new order.
   await generate({ numImages: 1 });
@@ -231,16 +231,16 @@ test('an order in flight when the page closes is found by the next page', async 
   };
   vi.stubGlobal('glimbra', { ...bridge, api: { ...bridge.api, request } });
   void generate();
-  await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), PATIENTLY);
+  await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), LONG_TIMEOUT);
   paidOrders.forgetSent();
   useGeneratorStore.setState(useGeneratorStore.getInitialState());
 
   const history = new ResultsHistory(follower);
   reloadResults.mockImplementation(() => history.reload({}));
   await follower.findRecentOrders();
-  await expect.poll(cards, PATIENTLY).toEqual(expect.arrayContaining(['waits', 'waits']));
+  await expect.poll(cards, LONG_TIMEOUT).toEqual(expect.arrayContaining(['waits', 'waits']));
   const paid = 50_000 - inputs.price;
-  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBe(paid);
+  await expect.poll(() => useCreditsStore.getState().balance, LONG_TIMEOUT).toBe(paid);
 });
 
 test('without the socket, results are found by polling', async () => {
@@ -249,7 +249,7 @@ test('without the socket, results are found by polling', async () => {
   await generate();
   expect(jobs.state.getState().isConnected).toBe(false);
   await service.endJob({ status: 'completed' });
-  await expect.poll(cards, PATIENTLY).toEqual(['image', 'image']);
+  await expect.poll(cards, LONG_TIMEOUT).toEqual(['image', 'image']);
   await copiesAreKept();
 });
 
@@ -311,7 +311,7 @@ test('the next user needn’t wait for the previous one’s order, which is paid
   const path = '/api/ai/queue';
   const answer = holdFirstAnswer(path);
   const first = generate();
-  await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), PATIENTLY);
+  await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), LONG_TIMEOUT);
   await changeUser('free@glimbra.example');
   expect(state().isGenerating).toBe(false);
   await changeUser('pro@glimbra.example');
@@ -324,7 +324,7 @@ test('the next user needn’t wait for the previous one’s order, which is paid
 
 test('references are sent as addresses of the service, and an unreadable one stops the order', async () => {
   await generate({ numImages: 1 });
-  await expect.poll(() => state().results[0]?.desktopMaterialId, PATIENTLY).toBeTruthy();
+  await expect.poll(() => state().results[0]?.desktopMaterialId, LONG_TIMEOUT).toBeTruthy();
   const [card] = state().results;
   const local = `glimbra-local://material/${card?.desktopMaterialId}`;
   expect(await readReferenceImages([local, card?.url ?? ''])).toEqual({

@@ -3,7 +3,7 @@ import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { HostApp } from '@/desktop/shell/app';
 import { type Service, startService } from '@/service';
-import { PATIENTLY } from '@/service/testing/test-service';
+import { LONG_TIMEOUT } from '@/service/testing/test-service';
 import { captureAccount } from '../account/account-scope';
 import { openHostedPage } from '../testing/hosted-page';
 import { AIJobConnection } from './job-connection';
@@ -33,7 +33,7 @@ beforeEach(async () => {
   for (const predictionId of predictionIds) {
     jobs.registerPrediction({ predictionId, jobId, source: 'edit', onUpdate: (update) => updates.push(update) });
   }
-  await expect.poll(() => updates.length, PATIENTLY).toBeGreaterThan(0);
+  await expect.poll(() => updates.length, LONG_TIMEOUT).toBeGreaterThan(0);
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -52,12 +52,12 @@ test('a result isn’t missed when the connection dies while the computer sleeps
   vi.advanceTimersByTime(10_000); // the service doesn't answer
   expect(jobs.state.getState().isConnected).toBe(false);
   vi.advanceTimersByTime(1000);
-  await expect.poll(() => updates.at(-1)?.status, PATIENTLY).toBe('completed');
+  await expect.poll(() => updates.at(-1)?.status, LONG_TIMEOUT).toBe('completed');
 });
 
 test('revoking the device closes the connection for good', async () => {
   service.revokeDevice();
-  await expect.poll(() => host.store?.getAuthState().mode, PATIENTLY).toBe('unknown');
+  await expect.poll(() => host.store?.getAuthState().mode, LONG_TIMEOUT).toBe('unknown');
   expect(host.aiJobWebSocket?.getState()).toMatchObject({ phase: 'closed', canFallback: true });
   const count = service.requests({ path: '/api/ai/jobs/ws' }).length;
   jobs.reconnect();
@@ -68,11 +68,11 @@ test('revoking the device closes the connection for good', async () => {
 
 test('without a connection, jobs are polled, and those unknown to the service count as failed', async () => {
   service.dropSocket({ refuseFor: 60_000 });
-  await expect.poll(() => jobs.state.getState().isConnected, PATIENTLY).toBe(false);
+  await expect.poll(() => jobs.state.getState().isConnected, LONG_TIMEOUT).toBe(false);
   const forgotten: AiJobUpdate[] = [];
   const onUpdate = (update: AiJobUpdate) => forgotten.push(update);
   jobs.registerPrediction({ predictionId: 'forgotten', jobId: 'job', source: 'edit', startTime: 1, onUpdate });
   await service.endJob({ status: 'completed' });
-  await expect.poll(() => updates.at(-1)?.status, PATIENTLY).toBe('completed');
+  await expect.poll(() => updates.at(-1)?.status, LONG_TIMEOUT).toBe('completed');
   expect(forgotten).toMatchObject([{ status: 'failed', lastError: 'Generation not found' }]);
 });

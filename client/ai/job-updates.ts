@@ -1,6 +1,6 @@
 // How features register for updates about AI jobs, and what an update contains.
 import type { AiJobPredictionMessageType } from '@/desktop/shared/ai-jobs';
-import { isFilledText, isRecord, textOrUndefined } from '@/lib/utils/records';
+import { isNonEmptyText, isRecord, textOrUndefined } from '@/lib/utils/records';
 
 export interface AiJobUpdate {
   readonly type: AiJobPredictionMessageType;
@@ -37,7 +37,7 @@ const isPredictionType = (type: unknown): type is AiJobPredictionMessageType => 
 export function parseJobUpdate(message: unknown): AiJobUpdate | null {
   if (!isRecord(message)) return null;
   const { type, predictionId, status, timestamp } = message;
-  if (!isPredictionType(type) || !isFilledText(predictionId) || !isFilledText(status)) return null;
+  if (!isPredictionType(type) || !isNonEmptyText(predictionId) || !isNonEmptyText(status)) return null;
   return {
     type,
     predictionId,

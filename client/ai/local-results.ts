@@ -1,7 +1,7 @@
 /** The AI images stored on this device: the local part of the panel's list, and the copies of cloud results. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { nameCloudImage } from '@/lib/materials/kinds';
+import { getCloudImageName } from '@/lib/materials/kinds';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
@@ -97,7 +97,7 @@ export class LocalCopies {
   async #copy({ record, account }: WantedCopy): Promise<void> {
     const { id } = record;
     const isWanted = () => account.isCurrent() && !this.#deletedIds.has(id);
-    const material = isWanted() ? await keepLocalCopy(record, account) : null;
+    const material = isWanted() ? await saveLocalCopy(record, account) : null;
     if (!material) this.#begun.delete(id);
     else if (!isWanted() && account.isCurrent()) await deleteCopy(material);
   }
@@ -112,7 +112,7 @@ async function deleteCopy({ id }: DesktopMaterial): Promise<void> {
 }
 
 /** Resolves to null when the copy fails. The card keeps showing the cloud's image either way. */
-export async function keepLocalCopy(
+export async function saveLocalCopy(
   { id, url, generationMeta, createdAt, editSetId, iterationIdx }: AiResultRecord,
   account: AccountScope,
 ): Promise<DesktopMaterial | null> {
@@ -121,7 +121,7 @@ export async function keepLocalCopy(
       remoteId: id,
       remoteKind: 'ai',
       remoteUrl: url,
-      fileName: nameCloudImage('ai', id),
+      fileName: getCloudImageName('ai', id),
       nameWhenNew: generationMeta?.userDescription,
       generationMeta: generationMeta ?? null,
       createdAt,

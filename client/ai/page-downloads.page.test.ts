@@ -5,7 +5,7 @@ import { useSubscriptionStore } from '@/stores/subscription';
 import { sampleSession } from '@/stores/testing/test-session';
 import { waitForPageSettled } from '../page/settled';
 import { syncManager } from '../page-db/sync-manager';
-import { downloadFinishedImage, downloadFreeResults, runWebDownloadSyncPolicy } from './page-downloads';
+import { downloadFinishedImage, downloadResultsOfFreeUser, runWebDownloadSyncPolicy } from './page-downloads';
 
 const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, styles: [] };
 const result = { id: 'ai_1', url: '/cloud/ai_1.png', createdAt: 1_767_225_600_000, generationMeta };
@@ -43,7 +43,7 @@ afterEach(() => {
 test('free users’ AI images are stored in the page', async () => {
   cancel = runWebDownloadSyncPolicy('ada', 0);
   await expect.poll(() => manager.start.mock.calls).toEqual([['ada']]);
-  await downloadFreeResults([result]);
+  await downloadResultsOfFreeUser([result]);
   const image = { id: 'ai_1', url: result.url, createdAt: result.createdAt, displayName: 'A fox', prompt: 'A fox' };
   expect(manager.results.mock.calls).toEqual([[[expect.objectContaining(image)], 'ada']]);
   await downloadFinishedImage(result);
@@ -54,7 +54,7 @@ test('free users’ AI images are stored in the page', async () => {
 
 test('paying users’ uploads are stored in the page, but only in the grace period', async () => {
   useSubscriptionStore.setState({ subscription: { tier: 200, status: 'active' } });
-  await downloadFreeResults([result]);
+  await downloadResultsOfFreeUser([result]);
   await downloadFinishedImage(result);
   isGracePeriod = false;
   cancel = runWebDownloadSyncPolicy('ada', 200);
@@ -89,7 +89,7 @@ test('in the grace period, downloads start only after the uploads have been list
 test('the desktop application leaves all downloads to its host', async () => {
   installFakeBridge();
   cancel = runWebDownloadSyncPolicy('ada', 0);
-  await downloadFreeResults([result]);
+  await downloadResultsOfFreeUser([result]);
   await downloadFinishedImage(result);
   expect(Object.values(manager).flatMap(({ mock }) => mock.calls)).toEqual([]);
 });

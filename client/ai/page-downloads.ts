@@ -51,7 +51,7 @@ const isFreeUserOfPage = (): boolean =>
   (useSubscriptionStore.getState().subscription?.tier ?? SUBSCRIPTION_TIERS.FREE) === SUBSCRIPTION_TIERS.FREE;
 
 /** Stores results of the signed-in account in this browser, for free users only. */
-export async function downloadFreeResults(results: readonly AiResultRecord[]): Promise<void> {
+export async function downloadResultsOfFreeUser(results: readonly AiResultRecord[]): Promise<void> {
   const userId = getSessionUserId();
   if (!userId || results.length === 0 || !isFreeUserOfPage()) return;
   const { isCurrent } = captureAccount();

@@ -4,7 +4,7 @@ import type { GenerationMeta } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import { getJobEnd } from '@/lib/operations/job-states';
-import { filledText, isFilledText, isRecord, numberOrUndefined, toNumber, toText } from '@/lib/utils/records';
+import { isNonEmptyText, isRecord, nonEmptyText, numberOrUndefined, toNumber, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import type { AiJobUpdate } from './job-updates';
 
@@ -138,44 +138,44 @@ const parseList = <Entry>(value: unknown, parse: (fields: Fields) => Entry | nul
   (Array.isArray(value) ? value : []).flatMap((entry) => (isRecord(entry) && parse(entry)) || []);
 
 function parsePrediction(fields: Fields): AiPredictionRecord | null {
-  const predictionId = filledText(fields.predictionId);
-  const jobId = filledText(fields.jobId);
+  const predictionId = nonEmptyText(fields.predictionId);
+  const jobId = nonEmptyText(fields.jobId);
   const image = isRecord(fields.image) ? fields.image : {};
-  const [id, url] = [filledText(image.id), filledText(image.url)];
+  const [id, url] = [nonEmptyText(image.id), nonEmptyText(image.url)];
   if (!predictionId || !jobId) return null;
   return {
     predictionId,
     jobId,
     status: toText(fields.status),
     type: toText(fields.type),
-    model: filledText(fields.model),
+    model: nonEmptyText(fields.model),
     createdAt: normalizeTimestampMs(fields.createdAt),
     // The service may omit `imageId` when it sends the whole image.
-    ...(id && url ? { imageId: id, imageUrl: url } : { imageId: filledText(fields.imageId) }),
-    lastError: filledText(fields.lastError),
+    ...(id && url ? { imageId: id, imageUrl: url } : { imageId: nonEmptyText(fields.imageId) }),
+    lastError: nonEmptyText(fields.lastError),
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
   };
 }
 
 function parseJob({ jobId, status, lastError }: Fields): AiJobRecord | null {
-  return isFilledText(jobId) ? { jobId, status: toText(status), lastError: filledText(lastError) } : null;
+  return isNonEmptyText(jobId) ? { jobId, status: toText(status), lastError: nonEmptyText(lastError) } : null;
 }
 
 function parseResult(fields: Fields): AiResultRecord | null {
-  const [id, url] = [filledText(fields.id), filledText(fields.url)];
+  const [id, url] = [nonEmptyText(fields.id), nonEmptyText(fields.url)];
   if (!id || !url) return null;
   return {
     id,
     url,
     generationMeta: normalizeGenerationMeta(fields.generationMeta) ?? undefined,
-    editSetId: fields.editSetId === null ? null : filledText(fields.editSetId),
+    editSetId: fields.editSetId === null ? null : nonEmptyText(fields.editSetId),
     iterationIdx: fields.iterationIdx === null ? null : numberOrUndefined(fields.iterationIdx),
-    jobId: filledText(fields.jobId),
+    jobId: nonEmptyText(fields.jobId),
     createdAt: normalizeTimestampMs(fields.createdAt),
   };
 }
 
 function parseFailedJob(fields: Fields): FailedAiJob | null {
-  const jobId = filledText(fields.jobId);
+  const jobId = nonEmptyText(fields.jobId);
   return jobId ? { jobId, numImages: Math.min(toNumber(fields.numImages), MOST_IMAGES) } : null;
 }

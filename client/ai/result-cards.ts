@@ -33,7 +33,7 @@ export function resultCardFromMaterial(material: DesktopMaterial): AiGeneratorRe
 export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMaterial | null): AiGeneratorResult {
   const { id, url, generationMeta, editSetId, iterationIdx, jobId } = record;
   const card = { id, url, remoteId: id, generationMeta, editSetId, iterationIdx, jobId };
-  return copy ? overlay(resultCardFromMaterial(copy), { ...card, url: copy.assetUrl }) : card;
+  return copy ? mergeCardFields(resultCardFromMaterial(copy), { ...card, url: copy.assetUrl }) : card;
 }
 
 /**
@@ -118,7 +118,7 @@ function isSameImage(one: AiGeneratorResult, other: AiGeneratorResult): boolean 
 function mergeCard(existing: AiGeneratorResult, incoming: AiGeneratorResult): AiGeneratorResult {
   const isLocal = isLocalAddress(existing.url) || isLocalAddress(incoming.url);
   return {
-    ...overlay(existing, incoming),
+    ...mergeCardFields(existing, incoming),
     id: existing.id,
     url: isLocal ? existing.url : incoming.url,
     desktopMaterialId: existing.desktopMaterialId ?? incoming.desktopMaterialId,
@@ -126,6 +126,6 @@ function mergeCard(existing: AiGeneratorResult, incoming: AiGeneratorResult): Ai
   };
 }
 
-export function overlay(card: AiGeneratorResult, fields: Partial<AiGeneratorResult>): AiGeneratorResult {
+export function mergeCardFields(card: AiGeneratorResult, fields: Partial<AiGeneratorResult>): AiGeneratorResult {
   return { ...card, ...Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) };
 }

@@ -5,7 +5,7 @@ import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { getGenerationPrice } from '@/lib/ai/prices';
 import { TestClient } from '@/service/testing/client';
-import { openTestService, PATIENTLY } from '@/service/testing/test-service';
+import { LONG_TIMEOUT, openTestService } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { deleteMaterial } from '../materials/delete-material';
@@ -39,7 +39,7 @@ afterEach(async () => {
 const state = () => useGeneratorStore.getState();
 const ids = () => state().results.map(({ id }) => id);
 const images = () => state().results.filter(isImageCard);
-const copied = () => expect.poll(() => images().every((card) => card.desktopMaterialId), PATIENTLY).toBe(true);
+const copied = () => expect.poll(() => images().every((card) => card.desktopMaterialId), LONG_TIMEOUT).toBe(true);
 
 /** Creates the history of a newly opened panel. */
 function openHistory() {
@@ -63,7 +63,7 @@ async function listCloud(): Promise<string[]> {
 
 const draw = async (numImages = 1) => {
   await other.post('/api/ai/queue', { prompt: 'A fox', numImages });
-  await expect.poll(async () => (await other.get('/api/ai/predictions')).body.predictions, PATIENTLY).toEqual([]);
+  await expect.poll(async () => (await other.get('/api/ai/predictions')).body.predictions, LONG_TIMEOUT).toEqual([]);
 };
 
 test('a long history is read to its end while images are added and deleted', async () => {
@@ -134,7 +134,7 @@ test('an outdated list undoes no newer change', async () => {
 
   service.delay({ path: RESULTS, ms: 200 });
   const reload = history.reload({});
-  await expect.poll(() => service.requests({ path: RESULTS }).length, PATIENTLY).toBeGreaterThan(1);
+  await expect.poll(() => service.requests({ path: RESULTS }).length, LONG_TIMEOUT).toBeGreaterThan(1);
   // Meanwhile one prediction fails, and another job is queued.
   state().removePrediction(first ?? '');
   state().updateResult(`restored-${first}`, { isPlaceholder: false, isFailed: true, jobId: 'j' });

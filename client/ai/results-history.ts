@@ -9,14 +9,14 @@ import { buildFailedJobCards, buildRestoredPredictions, createPlaceholderCard } 
 import type { GenerationFollower, ReloadOptions } from './generation-follower';
 import { type CopiedResult, findLocalCopies, LocalCopies, loadLocalAiResults } from './local-results';
 import { findLostJobs } from './lost-generations';
-import { downloadFreeResults } from './page-downloads';
+import { downloadResultsOfFreeUser } from './page-downloads';
 import { type AiResultRecord, type AiResultsPage, parseAiResultsPage } from './prediction-records';
 import {
   getCloudId,
   hasId,
   isImageCard,
+  mergeCardFields,
   mergeResultCards,
-  overlay,
   resultCardFromCloud,
   selectNewCards,
 } from './result-cards';
@@ -78,7 +78,7 @@ export class ResultsHistory {
     await findLostJobs({ running, results: page.results }, account);
     const complete = this.#completeFirstPage(results, account);
     void complete.then((records) => findLostJobs({ running, results: records }, account));
-    if (syncFreeResults) complete.then(downloadFreeResults);
+    if (syncFreeResults) complete.then(downloadResultsOfFreeUser);
     return true;
   }
 
@@ -265,7 +265,7 @@ async function hydrateResultMetadata(account: AccountScope): Promise<ReadonlyMap
         const record = details.get(getCloudId(card) ?? '');
         if (!record) return card;
         const { generationMeta, editSetId, iterationIdx } = record;
-        return overlay(card, { generationMeta, editSetId, iterationIdx });
+        return mergeCardFields(card, { generationMeta, editSetId, iterationIdx });
       }),
     );
   } catch (error) {

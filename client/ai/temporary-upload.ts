@@ -21,11 +21,11 @@ const LOCAL_PROTOCOLS = ['data:', 'blob:', 'file:', 'glimbra-local:'];
 
 /** Whether the image lacks a cloud id, or an address that the service can load. */
 export function needsTemporaryUpload(sourceId: string | null | undefined, sourceUrl: string): boolean {
-  return !sourceId || isLocalImageId(sourceId) || isOutOfReach(sourceUrl);
+  return !sourceId || isLocalImageId(sourceId) || isDeviceOnlyUrl(sourceUrl);
 }
 
 /** Whether only this device can load the address. */
-export function isOutOfReach(sourceUrl: string): boolean {
+export function isDeviceOnlyUrl(sourceUrl: string): boolean {
   const protocol = URL.parse(sourceUrl, location.href)?.protocol;
   return protocol === undefined || LOCAL_PROTOCOLS.includes(protocol);
 }

@@ -3,7 +3,7 @@
 import { getJobEnd } from '@/lib/operations/job-states';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';
-import { sayContentBlocked } from './failed-jobs';
+import { showContentBlocked } from './failed-jobs';
 import { parsePredictions, requestPredictions } from './prediction-records';
 
 /** Holds the ids of predictions whose end the user hasn't seen yet. */
@@ -24,20 +24,20 @@ function change({ expectedNamespace }: AccountScope, work: (ids: Ids) => Ids | P
   lastChange = lastChange.then(store).catch((error) => console.warn('Awaited generations could not be noted:', error));
 }
 
-export const noteAwaited = (added: Ids, account: AccountScope): void =>
+export const trackPredictions = (added: Ids, account: AccountScope): void =>
   change(account, (ids) => [...new Set([...ids, ...added])]);
 
-export const noteSeen = (id: string, account: AccountScope): void =>
+export const markPredictionSeen = (id: string, account: AccountScope): void =>
   change(account, (ids) => ids.filter((one) => one !== id));
 
 /** Called with the running predictions each time the service has listed them. */
-export const sayUnseenBlocks = (running: Ids, account: AccountScope): void =>
+export const reportUnseenBlocks = (running: Ids, account: AccountScope): void =>
   change(account, async (ids) => {
     const ended = ids.filter((id) => !running.includes(id));
     if (ended.length === 0) return running;
     const response = await requestPredictions(ended, account.expectedNamespace);
     if (!response.ok || !account.isCurrent()) return ids;
     const predictions = parsePredictions(await response.json());
-    if (predictions.some(({ status }) => getJobEnd(status) === 'censored')) sayContentBlocked();
+    if (predictions.some(({ status }) => getJobEnd(status) === 'censored')) showContentBlocked();
     return running;
   });

@@ -11,7 +11,7 @@ import type {
   BackgroundRemovalProgress,
 } from '@/lib/background-removal/messages';
 import { BACKGROUND_REMOVAL_MODEL, type OnDeviceModelFile } from '@/lib/background-removal/model';
-import { filledText } from '@/lib/utils/records';
+import { nonEmptyText } from '@/lib/utils/records';
 
 export interface BackgroundRemovalOptions {
   readonly onProgress?: (progress: BackgroundRemovalProgress) => void;
@@ -46,7 +46,7 @@ function findRemoteFile({ id, objectKey, bytes, sha256 }: OnDeviceModelFile): Ba
 /** Pages without a host can be built with another base address. The host has its own setting. */
 function getModelBaseUrl(): string {
   const setting: unknown = import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL;
-  return filledText(setting) ?? DEFAULT_MODEL_BASE_URL;
+  return nonEmptyText(setting) ?? DEFAULT_MODEL_BASE_URL;
 }
 
 function findLocalFile(

@@ -3,9 +3,9 @@ import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopEditorSnapshot, DesktopHistoryEntry, ExportSelection } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { filledTextOrNull, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyTextOrNull } from '@/lib/utils/records';
 import type { CloudImageIds } from '../materials/cloud-images';
-import { keepInAccount } from '../materials/keep-in-account';
+import { uploadIfAllowed } from '../materials/upload-if-allowed';
 import { OPTION_VERSIONS } from '../sync/option-versions';
 import type { CloudHistoryRecord } from '../sync/read-cloud-records';
 
@@ -46,7 +46,7 @@ export async function saveCloudHistoryEntry(
   imageIds: CloudImageIds,
   expectedNamespace: StorageNamespace,
 ): Promise<string | null> {
-  const response = await keepInAccount('/api/history', {
+  const response = await uploadIfAllowed('/api/history', {
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify(describeCloudHistoryEntry(upload, imageIds)),
     expectedNamespace,
@@ -57,11 +57,11 @@ export async function saveCloudHistoryEntry(
   }
   const answer: unknown = await response.json();
   const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
-  return filledTextOrNull(generation.id);
+  return nonEmptyTextOrNull(generation.id);
 }
 
 /** Adds an entry of the cloud to this device's history. Its image must already be stored here. */
-export function takeInCloudHistory(
+export function importCloudHistory(
   bridge: DesktopBridge,
   entry: CloudHistoryRecord,
   { material, isAi }: { readonly material: DesktopMaterial; readonly isAi: boolean },

@@ -1,5 +1,5 @@
 /** An export as the cloud account lists it. */
-import { filledTextOrNull, isRecord, toNumber, toText } from '@/lib/utils/records';
+import { isRecord, nonEmptyTextOrNull, toNumber, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { type CloudHistoryRecord, parseCloudHistoryEntry } from '../sync/read-cloud-records';
 
@@ -60,8 +60,8 @@ function parseImage(value: unknown): CloudHistoryImage | null {
   return {
     id: value.id,
     imageUrl: value.imageUrl,
-    displayName: filledTextOrNull(value.displayName),
-    filename: filledTextOrNull(value.filename),
-    prompt: filledTextOrNull(value.prompt),
+    displayName: nonEmptyTextOrNull(value.displayName),
+    filename: nonEmptyTextOrNull(value.filename),
+    prompt: nonEmptyTextOrNull(value.prompt),
   };
 }

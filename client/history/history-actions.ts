@@ -5,14 +5,14 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { nameCloudImage } from '@/lib/materials/kinds';
+import { getCloudImageName } from '@/lib/materials/kinds';
 import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { toStorageUserId } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { readRenameError } from '../materials/rename-error';
 import { syncInBackground } from '../sync/sync-in-background';
-import { takeInCloudHistory } from './cloud-history-entry';
+import { importCloudHistory } from './cloud-history-entry';
 import type { ListedCloudHistory } from './cloud-history-record';
 import { desktopHistoryToRecord } from './desktop-history-record';
 import type { HistoryGenerationRecord } from './history-record';
@@ -34,7 +34,7 @@ export async function restoreCloudHistory(
   const bridge = getDesktopBridge();
   if (!bridge) throw new Error('Desktop bridge unavailable');
   const image = await bringImage(bridge, entry, expectedNamespace);
-  return desktopHistoryToRecord(await takeInCloudHistory(bridge, entry, image, expectedNamespace));
+  return desktopHistoryToRecord(await importCloudHistory(bridge, entry, image, expectedNamespace));
 }
 
 async function bringImage(
@@ -54,7 +54,7 @@ async function bringImage(
     remoteId: id,
     remoteKind,
     remoteUrl: imageUrl,
-    fileName: (!isAi && filename) || nameCloudImage(remoteKind, id),
+    fileName: (!isAi && filename) || getCloudImageName(remoteKind, id),
     displayName,
     nameWhenNew: isAi ? prompt : filename,
     createdAt,
@@ -110,7 +110,7 @@ export async function deleteHistoryItems<Item extends Places>(
 }
 
 /** Whether clearing the history deletes the item. Only guests can clear exports of guests, which all users share. */
-export const isCleared = ({ localEntry }: HistoryListItem, { userId }: AccountScope): boolean =>
+export const isClearable = ({ localEntry }: HistoryListItem, { userId }: AccountScope): boolean =>
   localEntry?.id === undefined || toStorageUserId(localEntry.storageUserId) === toStorageUserId(userId);
 
 /** Deletes all exports, even those missing from `items`. Resolves to `items`, or to an empty list if any are left. */

@@ -180,13 +180,13 @@ export async function readSheetPage(
 }
 
 /** Thrown when the service responds with an error status. */
-export class UnreadAnswer extends Error {
+export class HttpStatusError extends Error {
   constructor(readonly status: number) {
     super(`HTTP ${status}`);
   }
 }
 
 async function readPlainAnswer(response: Response): Promise<unknown> {
-  if (!response.ok) throw new UnreadAnswer(response.status);
+  if (!response.ok) throw new HttpStatusError(response.status);
   return response.json();
 }

@@ -25,7 +25,7 @@ export class IconSetProblem extends Error {
 }
 
 /** Thrown when the price is higher than the caller has agreed to. */
-export class PriceRisen extends Error {
+export class PriceIncreasedError extends Error {
   constructor(
     /** The current price, in hundredths of a credit. */
     readonly price: number,

@@ -142,7 +142,7 @@ export const isCellDeleted = ({ generationMeta: { iconSet } }: IconSetSheet, ind
   iconSet.edits?.[index]?.deleted === true;
 
 /** The icons' original names at their places in the set. Empty where a sheet is missing. */
-export function placeIconNames(sheets: readonly IconSetSheet[]): string[] {
+export function listOriginalNames(sheets: readonly IconSetSheet[]): string[] {
   const names: string[] = [];
   for (const { generationMeta } of sheets.filter(isBaseSheet)) {
     const { icons, batch } = generationMeta.iconSet;

@@ -8,7 +8,7 @@ import { isLocalAddress, toSmallPictureAddress } from '@/lib/materials/material-
 import { toPicture } from '@/lib/utils/image/load-picture';
 import { getSessionUserId } from '@/stores/session';
 import { findCopy, loadImage } from '../materials/fetch-image';
-import { isFeared } from './careful-drawing';
+import { hasCrashedPage } from './crash-guard';
 
 export function isDesktopLoadable(url: string): boolean {
   if (!isDesktopRuntime() || !url || /^(blob|data):/.test(url)) return false;
@@ -18,7 +18,7 @@ export function isDesktopLoadable(url: string): boolean {
 const PHOTO_DATA = /^data:image\/(?:png|jpeg|webp|avif|gif|bmp)[;,]/;
 
 /** False for photos, the application's own files and stored images, which the host never serves as drawings. */
-export function isLoadedByCode(url: string): boolean {
+export function mustFetchImage(url: string): boolean {
   const address = URL.parse(url, location.href);
   if (!address || PHOTO_DATA.test(url)) return false;
   const isOurs = address.protocol !== 'blob:' && address.origin === location.origin; // blobs have their page's origin
@@ -42,9 +42,9 @@ export const LIST_SIDE = 256;
 
 /** Null for an image that the element can load by itself. The longer side of a drawing gets `side` pixels. */
 export async function createDesktopImageObjectUrl(url: string, side?: number): Promise<string | null> {
-  if (!isLoadedByCode(url)) return null;
+  if (!mustFetchImage(url)) return null;
   const file = await (side === LIST_SIDE ? loadForList(url) : loadImageBlob(url));
-  if (await isFeared(file)) throw new Error('This drawing has ended a page before');
+  if (await hasCrashedPage(file)) throw new Error('This drawing has ended a page before');
   return URL.createObjectURL(await toPicture(file, side));
 }
 

@@ -3,7 +3,7 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { CLOUD_KINDS, DEVICE_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { getAddressedMaterialId, isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
 import { useEditorStore } from '@/stores/editor';
 import type { ImageSourceType } from '@/stores/ui';
 import { canSyncToCloud } from './cloud-access';
@@ -31,7 +31,7 @@ export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise
   if (!material) throw new Error('Desktop material not found');
   // A private image can be sent with a job even when it mustn't be stored in the account.
   const mayLeave =
-    !DEVICE_KINDS[material.kind].isPrivate || (await mayCopyToCloud(material.namespace).catch(() => false));
+    !DEVICE_KINDS[material.kind].isPrivate || (await isCloudCopyAllowed(material.namespace).catch(() => false));
   return mayLeave ? toCloudImage(material, image) : image;
 }
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { PIXEL } from '@/lib/utils/image/testing/pixel';
-import { downloadImageSource, nameImageFile, prepareImageDownload } from './image-download';
+import { downloadImageSource, getImageFileName, prepareImageDownload } from './image-download';
 
 const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
 
@@ -24,7 +24,7 @@ test.each([
 ])('%s keeps its bytes, and gets its name', async (_, create, type, name) => {
   const given = await create();
   const file = await prepareImageDownload(given);
-  expect([file.blob.type, nameImageFile('material.image', file)]).toEqual([type, name]);
+  expect([file.blob.type, getImageFileName('material.image', file)]).toEqual([type, name]);
   expect(new Uint8Array(await file.blob.arrayBuffer())).toEqual(given);
 });
 

@@ -20,7 +20,7 @@ export async function downloadImageSource(url: string, fileName: string): Promis
   const response = await fetchImage(url);
   if (!response.ok) throw new Error(`Failed to fetch image: ${response.status}`);
   const download = await prepareImageDownload(new Uint8Array(await response.arrayBuffer()));
-  downloadFile(download.blob, nameImageFile(fileName, download));
+  downloadFile(download.blob, getImageFileName(fileName, download));
 }
 
 export async function prepareImageDownload(bytes: Uint8Array<ArrayBuffer>): Promise<ImageDownload> {
@@ -34,7 +34,7 @@ export async function prepareImageDownload(bytes: Uint8Array<ArrayBuffer>): Prom
 }
 
 /** "icon.webp" → "icon.png" */
-export const nameImageFile = (name: string, { extension }: Pick<ImageDownload, 'extension'>): string =>
+export const getImageFileName = (name: string, { extension }: Pick<ImageDownload, 'extension'>): string =>
   extension ? `${name.replace(/\.[^./]*$/, '')}.${extension}` : name;
 
 export function imageFormatExtension(format: ImageFormat): ImageDownload['extension'] {

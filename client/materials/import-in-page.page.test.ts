@@ -151,13 +151,13 @@ test('an image that can’t be stored is usable until the page closes', async ()
     throw new DOMException('No storage in private windows', 'SecurityError');
   });
   expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
-  await expect(importFileInPage(file, { mustBeKept: true })).rejects.toThrow('IndexedDB');
+  await expect(importFileInPage(file, { mustBeStored: true })).rejects.toThrow('IndexedDB');
 
   signInAs('ada');
   const told = hearStored();
   expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
   expect(await told).toEqual(stored);
-  expect(await importFileInPage(file, { mustBeKept: true })).toEqual({ id: 'up_1', url: image.imageUrl });
+  expect(await importFileInPage(file, { mustBeStored: true })).toEqual({ id: 'up_1', url: image.imageUrl });
 });
 
 test.each([

@@ -1,12 +1,12 @@
 /** Imports images in pages without a host: into the account, or into the page's own database. */
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
-import { drawApart } from '@/lib/utils/image/drawing-frame';
-import { untilSessionIsKnown } from '@/stores/session';
+import { drawInFrame } from '@/lib/utils/image/drawing-frame';
+import { waitForSession } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
-import { noteUnkept } from '../page-db/storage-errors';
+import { reportIfStorageFull } from '../page-db/storage-errors';
 import { canSyncToCloud } from './cloud-access';
 import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from './material-events';
 import { findUploadByHash, uploadMaterialBlob } from './upload-material';
@@ -26,7 +26,7 @@ export interface PageImportOptions {
   /** For a batch of files: the account that was current when the first one was imported. */
   readonly account?: AccountScope;
   /** Rejects when the image can't be stored, instead of returning one that lasts only as long as the page. */
-  readonly mustBeKept?: boolean;
+  readonly mustBeStored?: boolean;
 }
 
 interface ReadImage {
@@ -47,18 +47,18 @@ interface ReadImage {
  */
 export async function importFileInPage(
   file: File,
-  { account = captureAccount(), mustBeKept = false }: PageImportOptions = {},
+  { account = captureAccount(), mustBeStored = false }: PageImportOptions = {},
 ): Promise<PageImport> {
   const read = await readFile(file);
   const { id, url } = read;
   if (!account.isKnown) {
-    const stored = untilSessionIsKnown().then(() => storeImage(read, captureAccount(), mustBeKept));
-    if (mustBeKept) return stored;
+    const stored = waitForSession().then(() => storeImage(read, captureAccount(), mustBeStored));
+    if (mustBeStored) return stored;
     stored.then((image) => tellStored(read, image), warn);
     return { id, url };
   }
-  const image = await storeImage(read, account, mustBeKept).catch((error): PageImport => {
-    if (mustBeKept) throw error;
+  const image = await storeImage(read, account, mustBeStored).catch((error): PageImport => {
+    if (mustBeStored) throw error;
     warn(error);
     return { id, url };
   });
@@ -68,18 +68,18 @@ export async function importFileInPage(
 
 function warn(error: unknown): void {
   console.warn('Failed to keep the image in this browser:', error);
-  noteUnkept(error);
+  reportIfStorageFull(error);
 }
 
 async function readFile(file: File): Promise<ReadImage> {
-  const { width, height } = await drawApart(file, [], file.name);
+  const { width, height } = await drawInFrame(file, [], file.name);
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
   const { createLocalImageId } = await import('../page-db/materials-db');
   return { id: createLocalImageId(), file, url, fileHash: await sha256Hex(bytes), width, height };
 }
 
 /** Stores the image in the page. If the user allows cloud sync, also queues it and uploads it at once. */
-async function storeImage(image: ReadImage, account: AccountScope, mustBeKept = false): Promise<PageImport> {
+async function storeImage(image: ReadImage, account: AccountScope, mustBeStored = false): Promise<PageImport> {
   const { userId } = account;
   if (!userId || !account.isCurrent() || !canSyncToCloud()) return keepInPage(image, account);
   const { addPendingUpload } = await import('../page-db/materials-db');
@@ -87,11 +87,11 @@ async function storeImage(image: ReadImage, account: AccountScope, mustBeKept = 
   try {
     waitingId = await addPendingUpload(image.file, userId, '');
   } catch (error) {
-    return sendUnkept(image, account, { mustBeKept, reason: error });
+    return sendUnkept(image, account, { mustBeStored, reason: error });
   }
   const kept = await keepUntilSent(image, account);
-  const { sendAtOnce } = await import('../page-db/pending-uploads');
-  return { ...kept, sent: sendAtOnce(waitingId, userId).catch(warn) };
+  const { uploadNow } = await import('../page-db/pending-uploads');
+  return { ...kept, sent: uploadNow(waitingId, userId).catch(warn) };
 }
 
 /** Stores the image in the page, or marks an existing copy as used. A guest's copy keeps its owner. */
@@ -108,13 +108,13 @@ async function keepUntilSent(image: ReadImage, account: AccountScope): Promise<I
 async function sendUnkept(
   image: ReadImage,
   account: AccountScope,
-  { mustBeKept, reason }: { readonly mustBeKept: boolean; readonly reason: unknown },
+  { mustBeStored, reason }: { readonly mustBeStored: boolean; readonly reason: unknown },
 ): Promise<PageImport> {
   const sending = uploadToAccount(image, account).catch((error) => {
     console.warn('Failed to upload:', error);
     throw reason;
   });
-  if (mustBeKept) return sending;
+  if (mustBeStored) return sending;
   const { id, url } = image;
   return { id, url, sent: sending.then((stored) => tellStored(image, stored), warn) };
 }
@@ -122,7 +122,7 @@ async function sendUnkept(
 async function uploadToAccount({ file, fileHash }: ReadImage, account: AccountScope): Promise<ImportedImage> {
   const { expectedNamespace } = account;
   const upload = { fileName: file.name, mimeType: file.type, expectedNamespace };
-  if (!(await mayCopyToCloud(expectedNamespace))) throw new Error('Cloud sync is off');
+  if (!(await isCloudCopyAllowed(expectedNamespace))) throw new Error('Cloud sync is off');
   const image = (await findUploadByHash(fileHash, expectedNamespace)) ?? (await uploadMaterialBlob(file, upload));
   if (!image) throw new Error('Failed to upload image');
   return { id: image.id, url: image.url };

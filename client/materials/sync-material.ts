@@ -7,7 +7,7 @@ import { toStorageNamespace } from '@/desktop/shared/status';
 import { UNDRAWABLE } from '@/desktop/shared/sync';
 import { DEVICE_KINDS, desktopMaterialKind } from '@/lib/materials/kinds';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
 import { isDrawing } from '@/lib/utils/image/drawing-frame';
 import { textOrUndefined } from '@/lib/utils/records';
 import { fetchImage } from './fetch-image';
@@ -76,7 +76,7 @@ async function uploadMaterial(
   let linked: DesktopMaterial | null = null;
   let isRefused = false;
   try {
-    if (DEVICE_KINDS[material.kind].isPrivate && !(await mayCopyToCloud(material.namespace))) return material;
+    if (DEVICE_KINDS[material.kind].isPrivate && !(await isCloudCopyAllowed(material.namespace))) return material;
     linked =
       (await linkToEarlierUpload(bridge, material)) ??
       (await uploadAndLink(bridge, await readMaterial(bridge, material), describeUpload(material)));

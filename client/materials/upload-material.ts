@@ -14,7 +14,7 @@ import { CLOUD_KINDS, DEVICE_KINDS, desktopMaterialKind, readCloudKind } from '@
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord, numberOrNull, toText } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from './cloud-records';
-import { keepInAccount } from './keep-in-account';
+import { uploadIfAllowed } from './upload-if-allowed';
 
 export interface MaterialUpload {
   readonly expectedNamespace: StorageNamespace;
@@ -56,7 +56,7 @@ export async function uploadAndLink(
 
 /** Resolves to null when the image may not leave this device, or the service didn't store it. */
 export async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Promise<CloudImage | null> {
-  const response = await keepInAccount('/api/upload', {
+  const response = await uploadIfAllowed('/api/upload', {
     isPrivate: DEVICE_KINDS[upload.kind ?? 'uploaded'].isPrivate,
     body: createForm(blob, upload),
     expectedNamespace: upload.expectedNamespace,

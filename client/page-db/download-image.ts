@@ -10,11 +10,7 @@ import { isStorageFull } from './storage-errors';
 export type ReportDownload = (type: 'progress' | 'error', error?: string) => Promise<void>;
 
 /** Runs `work` once no other tab downloads for this owner, or not at all if the signal is aborted before. */
-export async function whileNoOtherTabDownloads(
-  owner: string,
-  signal: AbortSignal,
-  work: () => Promise<void>,
-): Promise<void> {
+export async function withDownloadLock(owner: string, signal: AbortSignal, work: () => Promise<void>): Promise<void> {
   try {
     await navigator.locks.request(`glimbra-downloads:${owner}`, { signal }, work);
   } catch (error) {
@@ -23,10 +19,10 @@ export async function whileNoOtherTabDownloads(
 }
 
 /** Requeues downloads that were interrupted when their page closed. Call this while no tab downloads. */
-export async function reviveInterruptedDownloads(owner: string): Promise<void> {
+export async function requeueInterruptedDownloads(owner: string): Promise<void> {
   const running = await materialsStore.getAllFromIndex('syncTasks', 'status', 'in_progress');
   for (const task of running) {
-    if (task.storageUserId === owner) await putBack(task);
+    if (task.storageUserId === owner) await requeueTask(task);
   }
 }
 
@@ -55,7 +51,7 @@ export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, r
   } catch (error) {
     if (signal.aborted) {
       console.log('[SyncManager] Download aborted:', imageId);
-      await putBack(task);
+      await requeueTask(task);
       return;
     }
     const message = errorMessage(error, 'Unknown error');
@@ -67,7 +63,7 @@ export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, r
   }
 }
 
-export async function putBack(task: SyncTaskRecord): Promise<void> {
+export async function requeueTask(task: SyncTaskRecord): Promise<void> {
   await updateSyncTask(task.id, { status: 'pending' });
   await getPlace(task).setStatus(task.imageId, 'pending');
 }

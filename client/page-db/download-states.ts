@@ -1,10 +1,10 @@
 /** The account's images that this page knows of, and the state of their downloads. */
 
-import { dateTime } from './date-time';
 import { updateRecord } from './indexed-db-store';
 import type { AiImageMetadataRecord, MaterialsSchema, SyncStatus } from './material-records';
 import { materialsStore } from './materials-store';
 import { toStorageUserId } from './owner';
+import { toTimestamp } from './to-timestamp';
 
 type UserId = string | null;
 
@@ -28,7 +28,7 @@ function createDownloadStates<Name extends 'aiImageMetadata' | 'uploadedImageClo
     get: (id: string): Promise<Metadata | undefined> => materialsStore.get(store, id),
     /** Newest first. */
     async getAll(userId?: UserId): Promise<readonly Metadata[]> {
-      return (await getOwn(userId)).sort((a, b) => dateTime(b.createdAt) - dateTime(a.createdAt));
+      return (await getOwn(userId)).sort((a, b) => toTimestamp(b.createdAt) - toTimestamp(a.createdAt));
     },
     async updateStatus(id: string, syncStatus: SyncStatus, syncError?: string): Promise<void> {
       await updateRecord(materialsStore, store, id, (record) => ({

@@ -76,7 +76,7 @@ export async function forgetUploadedFile(
 }
 
 /** Replaces a recorded image id that became outdated because the image was uploaded during the export. */
-export async function nameImageAsInAccount(id: string | null, userId: string | null): Promise<void> {
+export async function updateUploadedImageId(id: string | null, userId: string | null): Promise<void> {
   const owner = toStorageUserId(userId);
   const cloudId = id && cloudIds.get(toKey(id, owner));
   if (cloudId) await replaceHistoryImages(new Set([id]), cloudId, owner);

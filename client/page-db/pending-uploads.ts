@@ -2,15 +2,15 @@
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { CLOUD_KINDS } from '@/lib/materials/kinds';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord, textOrNull } from '@/lib/utils/records';
 import { readRefusal } from '@/lib/utils/refusal';
 import { getSessionUserId } from '@/stores/session';
 import { retryUntilDone } from '../ai/retry-until-done';
-import { keepInAccount } from '../materials/keep-in-account';
 import { dispatchMaterialStored, triggerRecentMaterialsUpdate } from '../materials/material-events';
 import { touchMaterialLastUsed } from '../materials/touch-material';
+import { uploadIfAllowed } from '../materials/upload-if-allowed';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { scheduleAfterPageSettled } from '../page/settled';
 import { forgetUploadedFile, isUploadForgotten } from './forget-image';
@@ -118,7 +118,7 @@ const isReadyForRetry = (upload: PendingUploadRecord): boolean => Date.now() >= 
  * Uploads a newly imported image without waiting for its turn. Resolves once the image is in the account, or left to
  * the queue.
  */
-export async function sendAtOnce(id: string, userId: string): Promise<void> {
+export async function uploadNow(id: string, userId: string): Promise<void> {
   const upload = await getPendingUpload(id);
   if (!upload) return;
   const isWanted = () => getSessionUserId() === userId;
@@ -131,13 +131,13 @@ export async function sendAtOnce(id: string, userId: string): Promise<void> {
 
 /**
  * For callers that need a file in the account before they can continue: uploads it now if it is queued. Resolves like
- * `sendAtOnce`.
+ * `uploadNow`.
  */
-export async function sendIfWaiting(fileHash: string, userId: string): Promise<void> {
+export async function uploadIfPending(fileHash: string, userId: string): Promise<void> {
   const waiting = (await getPendingUploads(userId)).find((upload) => upload.fileHash === fileHash);
   if (!waiting) return;
   await navigator.locks.request(toLockName(waiting.id), () => undefined); // an upload may be in flight
-  await sendAtOnce(waiting.id, userId);
+  await uploadNow(waiting.id, userId);
 }
 
 const toLockName = (id: string) => `glimbra-upload-${id}`;
@@ -170,7 +170,7 @@ async function tryUpload(
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
-    const reason = await explainRefusal(answer);
+    const reason = await readUploadError(answer);
     console.warn('[PendingUploadProcessor] Upload failed:', filename, reason);
     // The service refuses this kind of file, so retrying is useless.
     if (answer.status === 415) await removePendingUpload(id);
@@ -219,21 +219,21 @@ function tellStored({ filename, imageDataUrl: formerUrl }: PendingUploadRecord, 
 /** Resolves to the service's last response, or to null when the upload isn't wanted any more or isn't allowed. */
 async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean): Promise<Response | null> {
   const expectedNamespace = toUserNamespace(upload.storageUserId);
-  if (!(await mayCopyToCloud(expectedNamespace)) || !isWanted()) return null;
+  if (!(await isCloudCopyAllowed(expectedNamespace)) || !isWanted()) return null;
   // An earlier attempt may have succeeded, with only its response lost.
   const search = await lowPriorityFetch(`/api/upload/by-hash?hash=${upload.fileHash}`, { expectedNamespace });
   if (!isWanted()) return null;
   if (search.status !== 404 && (!search.ok || isKept(await search.clone().json()))) return search;
   const body = new FormData();
   body.append('file', pendingUploadToFile(upload));
-  return keepInAccount('/api/upload', { body, expectedNamespace, priority: 'low' });
+  return uploadIfAllowed('/api/upload', { body, expectedNamespace, priority: 'low' });
 }
 
 /** Recognises both the response to a successful search and that to a successful upload. */
 const isKept = (answer: unknown): answer is KeptAnswer =>
   isRecord(answer) && (answer.found === true || answer.cloudSynced === true);
 
-async function explainRefusal(response: Response): Promise<string> {
+async function readUploadError(response: Response): Promise<string> {
   try {
     const answer: unknown = await response.json();
     return (isRecord(answer) && readRefusal(answer)) || `HTTP ${response.status}`;

@@ -16,7 +16,7 @@ export const isStorageFull = (error: unknown): boolean =>
   error instanceof DOMException && error.name === 'QuotaExceededError';
 
 /** For callers that continue without storage: if it is full, a notice tells the user. */
-export function noteUnkept(error: unknown): void {
+export function reportIfStorageFull(error: unknown): void {
   if (isStorageFull(error)) usePageStorageStore.setState({ isFull: true });
 }
 

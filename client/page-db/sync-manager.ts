@@ -15,7 +15,7 @@ import {
   type NewDownloadState,
   UPLOADED_IMAGES,
 } from './cloud-images';
-import { downloadImage, putBack, reviveInterruptedDownloads, whileNoOtherTabDownloads } from './download-image';
+import { downloadImage, requeueInterruptedDownloads, requeueTask, withDownloadLock } from './download-image';
 import {
   addSyncTask,
   clearCompletedSyncTasks,
@@ -153,7 +153,7 @@ export class SyncManager {
     const owner = this.#currentUserId;
     if (!owner) return;
     for (const task of await getFailedSyncTasks(owner)) {
-      await putBack(task);
+      await requeueTask(task);
       await updateSyncTask(task.id, { attempts: 0 });
     }
     await this.#emit('progress');
@@ -250,7 +250,7 @@ export class SyncManager {
     const { signal } = work;
     this.#downloadAbortController = work;
     if (this.#revivedFor !== owner) {
-      await whileNoOtherTabDownloads(owner, signal, () => reviveInterruptedDownloads(owner));
+      await withDownloadLock(owner, signal, () => requeueInterruptedDownloads(owner));
       if (!signal.aborted) this.#revivedFor = owner;
     }
     while (!signal.aborted && (await getPendingSyncTasks(owner)).length > 0) {
@@ -261,7 +261,7 @@ export class SyncManager {
       }
       await waitForIdleMoment(signal);
       if (isMeteredConnection()) this.pause();
-      await whileNoOtherTabDownloads(owner, signal, () => this.#executeNextDownload(owner, signal));
+      await withDownloadLock(owner, signal, () => this.#executeNextDownload(owner, signal));
     }
     if (!signal.aborted) await this.#handleEmptyQueue(owner, signal);
   }
@@ -297,7 +297,7 @@ export class SyncManager {
     const failed = await getFailedSyncTasks(owner);
     // Another tab may have retried the task already.
     const task = failed.find((candidate) => candidate.id === id);
-    if (task) await putBack(task);
+    if (task) await requeueTask(task);
     await this.#emit('progress');
     this.#processDownloadQueue();
   }

@@ -2,11 +2,11 @@ import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';
 import { createRandomToken } from '@/lib/utils/random-token';
-import { dateTime } from './date-time';
 import { updateRecord } from './indexed-db-store';
 import type { PendingUploadRecord } from './material-records';
 import { materialsStore } from './materials-store';
 import { toStorageUserId } from './owner';
+import { toTimestamp } from './to-timestamp';
 
 type UserId = string | null;
 
@@ -91,4 +91,4 @@ export const pendingUploadToFile = ({ imageDataUrl, filename, mimeType }: Pendin
 const isRetried = ({ retryCount }: PendingUploadRecord) => retryCount < MAX_RETRIES;
 
 const sortByAge = (uploads: readonly PendingUploadRecord[]) =>
-  uploads.toSorted((a, b) => dateTime(a.createdAt) - dateTime(b.createdAt));
+  uploads.toSorted((a, b) => toTimestamp(a.createdAt) - toTimestamp(b.createdAt));

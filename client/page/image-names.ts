@@ -28,7 +28,7 @@ export async function findFormerImageIds(owner: StorageNamespace, id: string): P
  * Returns the name by which orders refer to an image, the same before and after its upload. `source` is an id or an
  * address; without a host, that may be a data URL with the whole image.
  */
-export async function nameForOrder(owner: StorageNamespace, source: string): Promise<string> {
+export async function getOrderImageName(owner: StorageNamespace, source: string): Promise<string> {
   if (source.startsWith('data:')) return hashText(source);
   const [formerId = source] = await findFormerImageIds(owner, source);
   return formerId;

@@ -6,7 +6,7 @@ import { normalizeGenerationMeta } from '@/lib/ai/stored-generation-meta';
 import { normalizeProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { normalizeExportSelection } from '@/lib/generator/project-file/normalize';
 import { isCloudKind } from '@/lib/materials/kinds';
-import { filledTextOrNull, isFilledText, isRecord, numberOrNull } from '@/lib/utils/records';
+import { isNonEmptyText, isRecord, nonEmptyTextOrNull, numberOrNull } from '@/lib/utils/records';
 import { normalizeTimestampMs, pickMaterialDetails } from '../materials/cloud-records';
 
 export interface CloudMaterialRecord {
@@ -44,15 +44,15 @@ export interface CloudHistoryRecord extends ExportSelection {
 export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
   if (!isRecord(value)) return null;
   const { id, type, imageUrl } = value;
-  if (!isFilledText(id) || !isFilledText(imageUrl) || !isCloudKind(type)) return null;
+  if (!isNonEmptyText(id) || !isNonEmptyText(imageUrl) || !isCloudKind(type)) return null;
   return {
     id,
     type,
     imageUrl,
-    displayName: filledTextOrNull(value.displayName),
-    filename: filledTextOrNull(value.filename),
-    prompt: filledTextOrNull(value.prompt),
-    mimeType: filledTextOrNull(value.mimeType),
+    displayName: nonEmptyTextOrNull(value.displayName),
+    filename: nonEmptyTextOrNull(value.filename),
+    prompt: nonEmptyTextOrNull(value.prompt),
+    mimeType: nonEmptyTextOrNull(value.mimeType),
     width: numberOrNull(value.width),
     height: numberOrNull(value.height),
     createdAt: normalizeTimestampMs(value.createdAt),
@@ -63,19 +63,19 @@ export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
 }
 
 export function parseCloudHistoryEntry(value: unknown): CloudHistoryRecord | null {
-  if (!isRecord(value) || !isFilledText(value.id)) return null;
+  if (!isRecord(value) || !isNonEmptyText(value.id)) return null;
   const { processingOptions, presets, selectedSizes, customSizes } = value;
   return {
     id: value.id,
-    exportId: filledTextOrNull(value.exportId),
-    displayName: filledTextOrNull(value.displayName),
-    previewImage: filledTextOrNull(value.previewImage),
+    exportId: nonEmptyTextOrNull(value.exportId),
+    displayName: nonEmptyTextOrNull(value.displayName),
+    previewImage: nonEmptyTextOrNull(value.previewImage),
     createdAt: normalizeTimestampMs(value.createdAt),
     processingOptions: normalizeProcessingOptions(isRecord(processingOptions) ? processingOptions : null),
     ...normalizeExportSelection({ selectedPresets: presets, selectedSizes, customSizes }),
     hasSizes: Boolean(selectedSizes || customSizes),
-    sourceImageId: filledTextOrNull(value.sourceImageId),
-    aiGeneratedImageId: filledTextOrNull(value.aiGeneratedImageId),
+    sourceImageId: nonEmptyTextOrNull(value.sourceImageId),
+    aiGeneratedImageId: nonEmptyTextOrNull(value.aiGeneratedImageId),
     hasImage: isRecord(value.sourceImage) || isRecord(value.aiImage),
   };
 }

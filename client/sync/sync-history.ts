@@ -4,14 +4,14 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
 import { isRecord, toText } from '@/lib/utils/records';
-import { describeCloudHistoryEntry, linkUploadedHistory, takeInCloudHistory } from '../history/cloud-history-entry';
+import { describeCloudHistoryEntry, importCloudHistory, linkUploadedHistory } from '../history/cloud-history-entry';
 import type { CloudImageIds } from '../materials/cloud-images';
 import { normalizeTimestampMs } from '../materials/cloud-records';
 import { findMaterial } from '../materials/find-material';
-import { keepInAccount } from '../materials/keep-in-account';
 import { syncDesktopMaterialToCloud } from '../materials/sync-material';
+import { uploadIfAllowed } from '../materials/upload-if-allowed';
 import { type CloudHistoryRecord, parseCloudHistoryEntry } from './read-cloud-records';
-import { sendLocalItems, takeInCloudRecords } from './sync-passes';
+import { importCloudRecords, sendLocalItems } from './sync-passes';
 import type { SyncRun } from './sync-run';
 
 export async function syncHistory(run: SyncRun, progress: DesktopSyncProgress): Promise<DesktopSyncProgress> {
@@ -21,14 +21,14 @@ export async function syncHistory(run: SyncRun, progress: DesktopSyncProgress): 
     const records = values.filter(isRecord).map(({ id, displayName }) => [toText(id), toText(displayName)] as const);
     return records.flatMap(([id, name]) => (names[id] === name ? id : []));
   };
-  return takeInCloudRecords(run, progress, 'history', findKnown, async (value) => {
+  return importCloudRecords(run, progress, 'history', findKnown, async (value) => {
     const record = parseCloudHistoryEntry(value);
     if (!record || (await isDeletedHere(run, record))) return 'skipped';
     if (!record.sourceImageId && !record.aiGeneratedImageId) return 'skipped';
     const material = await findHistoryMaterial(run, record);
     if (material) {
       const isAi = record.aiGeneratedImageId === material.remoteId;
-      await takeInCloudHistory(run.bridge, record, { material, isAi }, run.namespace);
+      await importCloudHistory(run.bridge, record, { material, isAi }, run.namespace);
       return 'synced';
     }
     if (!record.hasImage || (await isImageDeletedHere(run, record))) return 'skipped';
@@ -75,15 +75,15 @@ async function findHistoryMaterial(
 async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolean> {
   const entry = await run.bridge.history.restore(id);
   if (entry?.remoteId) return true;
-  if (!entry || !(await run.askChoice())) return false;
+  if (!entry || !(await run.isUploadAllowed())) return false;
   const imageIds = await syncSnapshotMaterialsForCloud(run, entry.snapshot);
   if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) return false;
 
   const exportId = entry.exportId ?? entry.id;
   const displayName = entry.displayName ?? 'icon';
   const upload = describeCloudHistoryEntry({ ...entry, exportId, displayName, iconCount: 0 }, imageIds);
-  const response = await run.abandonable(
-    keepInAccount('/api/history', {
+  const response = await run.abortable(
+    uploadIfAllowed('/api/history', {
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(upload),
       expectedNamespace: run.namespace,
@@ -118,6 +118,6 @@ async function upload(run: SyncRun, id: string | null): Promise<DesktopMaterial 
   if (!id) return null;
   const material = (await findMaterial(id)) ?? (await run.bridge.sync.getMaterialByRemoteId(id));
   if (!material) return null;
-  const synced = await run.abandonable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
+  const synced = await run.abortable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
   return synced.remoteId ? synced : null;
 }

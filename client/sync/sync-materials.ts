@@ -7,7 +7,7 @@ import { importRemoteUrlToDesktopMaterial } from '../materials/import-material';
 import { triggerRecentMaterialsUpdate } from '../materials/material-events';
 import { syncDesktopMaterialToCloud } from '../materials/sync-material';
 import { type CloudMaterialRecord, parseCloudMaterial } from './read-cloud-records';
-import { sendLocalItems, takeInCloudRecords } from './sync-passes';
+import { importCloudRecords, sendLocalItems } from './sync-passes';
 import type { SyncRun } from './sync-run';
 
 /** Listing a whole library at once would block the page. */
@@ -19,7 +19,7 @@ export function syncMaterials(run: SyncRun, progress: DesktopSyncProgress): Prom
     const records = values.map(parseCloudMaterial).filter((record) => record !== null);
     return run.bridge.sync.updateRemoteMaterials(records.map((record) => describeCloudMaterial(run, record)));
   };
-  return takeInCloudRecords(run, progress, 'materials', findKnown, async (value) => {
+  return importCloudRecords(run, progress, 'materials', findKnown, async (value) => {
     const record = parseCloudMaterial(value);
     if (!record) return 'skipped';
     try {
@@ -45,8 +45,8 @@ export async function syncLocalMaterialsToCloud(
 /** Resolves to false when the image was deleted, may not leave this device, or wasn't stored by the service. */
 async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
   const material = await findMaterial(id);
-  if (!material || (DEVICE_KINDS[material.kind].isPrivate && !(await run.askChoice()))) return false;
-  const { remoteId } = await run.abandonable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
+  if (!material || (DEVICE_KINDS[material.kind].isPrivate && !(await run.isUploadAllowed()))) return false;
+  const { remoteId } = await run.abortable(syncDesktopMaterialToCloud(material, { scheduleRetry: false }));
   return remoteId !== null;
 }
 
@@ -54,7 +54,7 @@ async function uploadMaterial(run: SyncRun, id: string): Promise<boolean> {
 async function importCloudMaterial(run: SyncRun, record: CloudMaterialRecord): Promise<void> {
   const described = describeCloudMaterial(run, record);
   const nameWhenNew = record.generationMeta?.userDescription || record.prompt;
-  const imported = run.abandonable(
+  const imported = run.abortable(
     importRemoteUrlToDesktopMaterial({ ...described, fileName: described.originalName, nameWhenNew }),
   );
   await imported.catch(async (error: unknown) => {

@@ -60,7 +60,7 @@ export function UserMenu({
         </Button>
       </DropdownMenuTrigger>
       <DropdownMenuContent align="end" className="w-60">
-        <AccountHead user={user} />
+        <AccountHeader user={user} />
         <DropdownMenuSeparator />
         {onOpenTopup && (
           <DropdownMenuItem icon={<Wallet />} onSelect={onOpenTopup}>
@@ -107,7 +107,7 @@ export function UserMenu({
   );
 }
 
-function AccountHead({ user }: Pick<UserMenuProps, 'user'>) {
+function AccountHeader({ user }: Pick<UserMenuProps, 'user'>) {
   const { userMenu } = useLanguage().t;
   return (
     <div className="flex items-center gap-2 px-2 py-1.5">

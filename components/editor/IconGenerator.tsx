@@ -31,7 +31,7 @@ import { ImageDialogs } from './screen/ImageDialogs';
 import { Pane } from './screen/Pane';
 import { SidebarContent } from './screen/SidebarContent';
 import { TutorialAutoStart } from './screen/TutorialAutoStart';
-import { useCodeAtHand } from './screen/use-code-at-hand';
+import { useCodePreload } from './screen/use-code-preload';
 import { useCreditsDialog } from './screen/use-credits-dialog';
 import { useEditorAccount } from './screen/use-editor-account';
 import { useSignOut } from './screen/use-sign-out';
@@ -82,7 +82,7 @@ function EditorScreen({ initialWorkspaceMode = 'app-icon', desktopPlatform, ...i
   const isEditingImage = useIsEditingImage();
   const isDragging = useImageDrop(isAppIcon);
   useImagePaste(isAppIcon);
-  useCodeAtHand();
+  useCodePreload();
   useLayoutEffect(() => {
     if (initial.initialAuthConfig) useAuthConfigStore.getState().hydrateFromSSR(initial.initialAuthConfig);
   }, [initial.initialAuthConfig]);

@@ -1,5 +1,5 @@
 import { describeQueueError } from '@/client/ai/queue-job';
-import { IconSetProblem, PriceRisen } from '@/client/iconset/problem';
+import { IconSetProblem, PriceIncreasedError } from '@/client/iconset/problem';
 import { getIconSetRevision, type IconSetSheet } from '@/client/iconset/sheets';
 import { getSetName } from '@/client/iconset/workspace/session';
 import { fillPlaceholders, useLanguage } from '@/i18n';
@@ -23,7 +23,7 @@ export function useFailureText(): (failure: unknown) => string {
   const problems = useIconSetProblemTexts();
   const { priceChanged } = useIconSetTexts();
   return (failure) => {
-    if (failure instanceof PriceRisen) return priceChanged;
+    if (failure instanceof PriceIncreasedError) return priceChanged;
     if (!(failure instanceof IconSetProblem)) return describeQueueError(failure, errors);
     return fillPlaceholders(problems[failure.kind], { names: failure.names });
   };

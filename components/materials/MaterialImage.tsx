@@ -1,7 +1,7 @@
 // Shows the image at any address that a record can hold. The current picture stays until the next has loaded.
 import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import { isDesktopLoadable, isLoadedByCode, LIST_SIDE } from '@/client/images/desktop-images';
+import { isDesktopLoadable, LIST_SIDE, mustFetchImage } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
 import { toRecordAddress } from '@/desktop/bridge/client.page';
 import { cn } from '@/lib/utils/cn';
@@ -80,7 +80,7 @@ export function MaterialImage({
   const addresses = listAddresses(src, useThumbnail);
   const requestedUrl = addresses[attempt.failures] ?? src;
   const isLast = attempt.failures >= addresses.length - 1;
-  const isByCode = isLoadedByCode(requestedUrl);
+  const isByCode = mustFetchImage(requestedUrl);
   const isNear = useIsNearView(box, isByCode && loading === 'lazy');
   const objectUrl = useDesktopObjectUrl({
     url: requestedUrl,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
-import { noteUnkept } from '@/client/page-db/storage-errors';
+import { reportIfStorageFull } from '@/client/page-db/storage-errors';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useToast } from '@/stores/toast';
@@ -18,10 +18,10 @@ test('files that the host has refused are named', async () => {
 test('a full storage is reported once', async () => {
   const { result } = await renderHook(() => useToast());
   await render(<FullStorageNotice />, { wrapper: TestLanguage });
-  noteUnkept(new Error('No network'));
-  noteUnkept(new DOMException('No room', 'QuotaExceededError'));
+  reportIfStorageFull(new Error('No network'));
+  reportIfStorageFull(new DOMException('No room', 'QuotaExceededError'));
   await expect.poll(() => result.current.toasts[0]?.title).toBe('This browser’s storage is full');
   const [first] = result.current.toasts;
-  noteUnkept(new DOMException('No room', 'QuotaExceededError'));
+  reportIfStorageFull(new DOMException('No room', 'QuotaExceededError'));
   expect(result.current.toasts[0]?.id).toBe(first?.id);
 });

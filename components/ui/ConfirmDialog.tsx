@@ -54,7 +54,7 @@ export function ConfirmDialog({
         <AlertDialogFooter>
           <AlertDialogCancel disabled={isBusy}>{cancel}</AlertDialogCancel>
           {/* Otherwise a held key would also confirm what the first press brings up, such as a new price. */}
-          <Button variant={variant} size="lg" pressedOnce disabled={isBusy} busy={isBusy} onClick={onConfirm}>
+          <Button variant={variant} size="lg" hasCooldown disabled={isBusy} busy={isBusy} onClick={onConfirm}>
             {confirm}
           </Button>
         </AlertDialogFooter>

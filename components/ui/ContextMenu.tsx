@@ -3,10 +3,10 @@ import type { ComponentProps, PointerEvent } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { layers } from './layers';
 import { menuPanel } from './look';
-import { type MenuLevel, menuFamily } from './menu-family';
+import { createMenuItems, type MenuLevel } from './menu-items';
 import { rememberOrigin } from './use-dialog-focus';
 
-const family = menuFamily(Toolkit, layers.contextMenu);
+const family = createMenuItems(Toolkit, layers.contextMenu);
 
 export const ContextMenu = Toolkit.Root;
 export const ContextMenuItem = family.Item;

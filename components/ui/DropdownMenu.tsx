@@ -3,9 +3,9 @@ import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { layers } from './layers';
 import { menuPanel } from './look';
-import { type MenuLevel, menuFamily } from './menu-family';
+import { createMenuItems, type MenuLevel } from './menu-items';
 
-const family = menuFamily(Toolkit, layers.menu);
+const family = createMenuItems(Toolkit, layers.menu);
 
 export const DropdownMenu = Toolkit.Root;
 export const DropdownMenuTrigger = Toolkit.Trigger;

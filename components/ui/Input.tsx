@@ -77,11 +77,11 @@ export function TextArea({ invalid, className, ...props }: TextAreaProps) {
 
 export interface TextBoxProps extends ComponentProps<'textarea'> {
   /** A row below the text, inside the same frame, for actions on the text. */
-  foot: ReactNode;
+  footer: ReactNode;
 }
 
 /** A multi-line text field with a footer. `className` styles the text. */
-export function TextBox({ foot, className, ...props }: TextBoxProps) {
+export function TextBox({ footer, className, ...props }: TextBoxProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the text itself
     <div className={cn('cursor-text rounded-control', fieldLook)} onMouseDown={focusText}>
@@ -92,7 +92,7 @@ export function TextBox({ foot, className, ...props }: TextBoxProps) {
         )}
         {...props}
       />
-      <div className="flex cursor-default items-center gap-2 p-1.75">{foot}</div>
+      <div className="flex cursor-default items-center gap-2 p-1.75">{footer}</div>
     </div>
   );
 }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { cn } from '@/lib/utils/cn';
 import { Ellipsis } from './Ellipsis';
 import { Tooltip } from './Tooltip';
-import { useArrowChoice } from './use-arrow-choice';
+import { useArrowSelection } from './use-arrow-selection';
 
 export interface SegmentOption<Value extends string> {
   value: Value;
@@ -41,7 +41,7 @@ export interface MultiSegmentsProps<Value extends string> extends SegmentsFrame<
 
 /** Lets the user choose exactly one of a few values. */
 export function Segments<Value extends string>({ value, onValueChange, options, ...frame }: SegmentsProps<Value>) {
-  const arrows = useArrowChoice();
+  const arrows = useArrowSelection();
   return (
     <Toolkit.Root
       {...arrows}

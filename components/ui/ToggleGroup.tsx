@@ -1,11 +1,11 @@
 import { ToggleGroup as Toolkit } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
-import { useArrowChoice } from './use-arrow-choice';
+import { useArrowSelection } from './use-arrow-selection';
 
 /** A bar of toggles with free content. For plain labels and icons use `Segments`. */
 export function ToggleGroup({ className, ...props }: ComponentProps<typeof Toolkit.Root>) {
-  const arrows = useArrowChoice();
+  const arrows = useArrowSelection();
   return (
     <Toolkit.Root
       {...(props.type === 'single' && arrows)}

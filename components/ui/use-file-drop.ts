@@ -1,5 +1,5 @@
 import { type DragEvent, useRef, useState } from 'react';
-import { carriesFiles, getDraggedFiles } from '@/lib/utils/dragged-files';
+import { getDraggedFiles, hasFiles } from '@/lib/utils/dragged-files';
 
 /**
  * An area that handles dropped image files itself; elsewhere in the window, they become the icon. It needs
@@ -12,7 +12,7 @@ export function useFileDrop(onDrop: (images: readonly File[]) => boolean) {
   const areaProps = {
     onDragEnter: ({ dataTransfer }: DragEvent) => {
       depth.current += 1;
-      if (carriesFiles(dataTransfer)) setIsOver(true);
+      if (hasFiles(dataTransfer)) setIsOver(true);
     },
     onDragLeave: () => {
       depth.current = Math.max(0, depth.current - 1);
@@ -22,7 +22,7 @@ export function useFileDrop(onDrop: (images: readonly File[]) => boolean) {
     onDrop: (event: DragEvent) => {
       depth.current = 0;
       setIsOver(false);
-      if (carriesFiles(event.dataTransfer) && onDrop(getDraggedFiles(event.dataTransfer))) event.preventDefault();
+      if (hasFiles(event.dataTransfer) && onDrop(getDraggedFiles(event.dataTransfer))) event.preventDefault();
     },
   };
   return { isOver, areaProps };

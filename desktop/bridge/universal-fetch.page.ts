@@ -28,7 +28,7 @@ export interface PageSessionGuard {
   /** Called after a 401. Resolves when it is known whether the session has ended. */
   readonly onUnauthorized: () => Promise<void>;
   /** Resolves to whether the same user has signed in again after the session ended. */
-  readonly untilReturn: () => Promise<boolean>;
+  readonly waitForReturn: () => Promise<boolean>;
 }
 
 let pageSession: PageSessionGuard | null = null;
@@ -68,7 +68,7 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
 
 async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
   const session = pageSession;
-  if (!session) return fetchInTime(input, options);
+  if (!session) return fetchWithTimeout(input, options);
   const { expectedNamespace, waitsForUser, isSentOnce: _, ...init } = options;
   const method = options.method ?? (input instanceof Request ? input.method : 'GET');
   if (expectedNamespace && session.getNamespace() !== expectedNamespace) {
@@ -77,16 +77,16 @@ async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOpti
   const { pathname } = new URL(input instanceof Request ? input.url : input, location.href);
   const isForUser = !pathname.startsWith('/api/auth/');
   // Another tab may have signed in a different user: nothing may be sent under that account.
-  const response = session.hasEnded() && isForUser ? refuse() : await fetchInTime(input, init);
+  const response = session.hasEnded() && isForUser ? refuse() : await fetchWithTimeout(input, init);
   if (response.status !== 401) return response;
   const learning = session.onUnauthorized();
   if (!waitsForUser && !(method === 'GET' && isForUser)) return response;
   await learning;
-  return (await session.untilReturn()) ? fetchInPage(input, options) : response;
+  return (await session.waitForReturn()) ? fetchInPage(input, options) : response;
 }
 
 /** Fails like a lost connection when the response isn't complete in time. */
-async function fetchInTime(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
+async function fetchWithTimeout(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
   const { answerLimitMs, ...init } = options;
   if (answerLimitMs === undefined) return fetch(input, init);
   const controller = new AbortController();

@@ -2,7 +2,12 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync 
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { clearLocalMcpState, clearLocalMcpStateNow, getLocalMcpStatePath, writeLocalMcpState } from './local-mcp-state';
+import {
+  clearLocalMcpState,
+  clearLocalMcpStateSync,
+  getLocalMcpStatePath,
+  writeLocalMcpState,
+} from './local-mcp-state';
 
 let folder = '';
 
@@ -30,7 +35,7 @@ it('is readable only by its owner, even if the file that it replaces was not', a
   expect(JSON.parse(text)).toMatchObject(state);
 });
 
-it.each([clearLocalMcpState, clearLocalMcpStateNow])(
+it.each([clearLocalMcpState, clearLocalMcpStateSync])(
   'removes the file, and does nothing when there is none',
   async (clear) => {
     const path = getLocalMcpStatePath(folder);

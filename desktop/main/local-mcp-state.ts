@@ -35,7 +35,7 @@ export async function clearLocalMcpState(userDataPath: string | null | undefined
 }
 
 /** Synchronous version of `clearLocalMcpState`, for a process that is about to exit. */
-export function clearLocalMcpStateNow(userDataPath: string | null): void {
+export function clearLocalMcpStateSync(userDataPath: string | null): void {
   if (!userDataPath) return;
   try {
     rmSync(getLocalMcpStatePath(userDataPath), { force: true });

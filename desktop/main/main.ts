@@ -1,7 +1,7 @@
 // The host's entry point. Only one instance runs: it starts the services, and opens the window once the shell is ready.
 import { readFileSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { leaveConsole } from '@/desktop/shell/console';
+import { restartWithoutConsole } from '@/desktop/shell/console';
 import { createShell } from '@/desktop/shell/shell';
 import {
   configureHost,
@@ -19,7 +19,7 @@ import { initDesktopFileLogging } from './logging';
 import { initDesktopCrashReporting } from './logging/crash-reporting';
 import { RELEASE } from './release';
 
-if (RELEASE) leaveConsole();
+if (RELEASE) restartWithoutConsole();
 const shell = createShell({
   name: DESKTOP_APP_NAME,
   id: DESKTOP_APP_ID,

@@ -10,7 +10,7 @@ export function assertNoWebPage({ ok, headers }: Response): void {
 }
 
 /** Yields the chunks as they arrive. Leaving the loop early cancels the transfer. */
-export async function* readPieces({ body }: Response, signal: AbortSignal): AsyncGenerator<Uint8Array> {
+export async function* readChunks({ body }: Response, signal: AbortSignal): AsyncGenerator<Uint8Array> {
   if (!body) return;
   const reader = body.getReader();
   const end = () => {
@@ -36,12 +36,12 @@ export async function readBytes(
   answer: Response,
   signal: AbortSignal,
   maxBytes: number,
-  onPiece?: () => void,
+  onChunk?: () => void,
 ): Promise<Buffer<ArrayBuffer>> {
   const pieces: Uint8Array[] = [];
   let size = 0;
-  for await (const piece of readPieces(answer, signal)) {
-    onPiece?.();
+  for await (const piece of readChunks(answer, signal)) {
+    onChunk?.();
     size += piece.length;
     if (size > maxBytes) throw new Error('The answer is too long.');
     pieces.push(piece);

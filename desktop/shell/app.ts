@@ -1,10 +1,10 @@
 // The application as a whole: its name, its folders, and how it quits.
 import { resolve } from 'node:path';
 import { Emitter } from './emitter';
-import { hasDisplay, nameDisplay } from './engine/display';
+import { getDisplayName, hasDisplay } from './engine/display';
 import { createFolder, findFolders } from './folders';
 import { acquireInstanceLock, type InstanceLock } from './instance';
-import type { StartWish } from './instance-door';
+import type { StartRequest } from './instance-server';
 import { registerLinkScheme } from './links';
 import { adoptSession, pickSession } from './session';
 import type { AppEvents, AppFolder, ShellApp } from './types';
@@ -99,8 +99,8 @@ export class HostApp implements ShellApp {
   async requestSingleInstanceLock(): Promise<boolean> {
     this.#lock = await acquireInstanceLock({
       folder: this.folder('userData'),
-      wish: { commandLine: process.argv, session: pickSession(process.env) },
-      onSecondInstance: (wish) => this.#startedAgain(wish),
+      request: { commandLine: process.argv, session: pickSession(process.env) },
+      onSecondInstance: (request) => this.#startedAgain(request),
     });
     return this.#lock !== null;
   }
@@ -110,14 +110,14 @@ export class HostApp implements ShellApp {
     this.#lock = null;
   }
 
-  letNextInstanceWait(): void {
-    this.#lock?.letNextWait();
+  stopAcceptingInstances(): void {
+    this.#lock?.stopAccepting();
   }
 
-  async #startedAgain({ commandLine, session }: StartWish): Promise<void> {
+  async #startedAgain({ commandLine, session }: StartRequest): Promise<void> {
     const { env } = this.process;
     // A user who starts the application in a remote session can't see windows on the local screen.
-    const isAtHome = nameDisplay('x11', session) === nameDisplay('x11', env);
+    const isAtHome = getDisplayName('x11', session) === getDisplayName('x11', env);
     if (!isAtHome || !(await hasDisplay(this.process))) {
       const before = pickSession(env);
       adoptSession(env, session);
@@ -142,7 +142,7 @@ export class HostApp implements ShellApp {
   exit(code: number): void {
     if (this.#isEnding) return;
     this.#isEnding = true;
-    this.#lock?.letNextWait(); // otherwise the request of another start would be lost with this process
+    this.#lock?.stopAccepting(); // otherwise the request of another start would be lost with this process
     // A browser that outlives its host would keep writing to its profile.
     this.windows.endEngines().then(() => {
       this.#lock?.release();

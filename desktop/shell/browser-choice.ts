@@ -23,7 +23,7 @@ export class BrowserChoice {
   }
 
   /** Excludes a browser that doesn't start or is too old. Returns whether another one replaces it. */
-  passOver(executable: string): boolean {
+  exclude(executable: string): boolean {
     this.#passedOver.add(executable);
     return findBrowsers(this.host).some((browser) => !this.#passedOver.has(browser));
   }

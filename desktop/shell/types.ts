@@ -59,7 +59,7 @@ export interface ShellApp {
   /** Call it before another process takes our place. */
   releaseSingleInstanceLock(): void;
   /** Call it when the host starts to quit: an instance that is started from then on waits until we have exited. */
-  letNextInstanceWait(): void;
+  stopAcceptingInstances(): void;
   on<Name extends keyof AppEvents>(event: Name, listener: AppEvents[Name]): Unsubscribe;
   /** Asks to quit: `before-quit` first, then windows close, then `will-quit`, then the process ends. */
   quit(): void;

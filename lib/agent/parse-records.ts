@@ -1,5 +1,5 @@
 /** Parses the service's conversation records. Invalid records are left out. */
-import { isFilledText, isRecord, textOrNull, toNumber, toText } from '@/lib/utils/records';
+import { isNonEmptyText, isRecord, textOrNull, toNumber, toText } from '@/lib/utils/records';
 import { normalizeGenerationMeta } from '../ai/stored-generation-meta';
 import type {
   AgentConversation,
@@ -22,7 +22,7 @@ const readEach = <Entry>(value: unknown, name: string, read: (fields: Fields) =>
 
 export const parseConversations = (answer: unknown): readonly AgentConversation[] =>
   readEach(answer, 'conversations', ({ id, title, updatedAt }) =>
-    isFilledText(id) ? { id, title: toText(title), updatedAt: toText(updatedAt) } : null,
+    isNonEmptyText(id) ? { id, title: toText(title), updatedAt: toText(updatedAt) } : null,
   );
 
 /** Tool calls are stored as the model wrote them, so `readCall` has to normalise them. */
@@ -55,7 +55,7 @@ function readMessage(message: Fields, readCall: (call: unknown) => AgentToolCall
 }
 
 const readToolResult = ({ toolCallId, result }: Fields): AgentToolResult | null =>
-  isFilledText(toolCallId) ? { toolCallId, result } : null;
+  isNonEmptyText(toolCallId) ? { toolCallId, result } : null;
 
 function readImageReference(image: Fields): AgentImageReference | null {
   const read = readImage(image);
@@ -64,7 +64,7 @@ function readImageReference(image: Fields): AgentImageReference | null {
 
 function readGroup(group: Fields): AgentMaterialGroup | null {
   const { id } = group;
-  if (!isFilledText(id)) return null;
+  if (!isNonEmptyText(id)) return null;
   return {
     id,
     conversationId: toText(group.conversationId),
@@ -78,7 +78,7 @@ function readGroup(group: Fields): AgentMaterialGroup | null {
 
 function readIteration(iteration: Fields): AgentMaterialIteration | null {
   const { id, editPrompt } = iteration;
-  if (!isFilledText(id)) return null;
+  if (!isNonEmptyText(id)) return null;
   return {
     id,
     groupId: toText(iteration.groupId),

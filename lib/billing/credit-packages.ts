@@ -5,7 +5,7 @@ import {
   PAYMENT_ENVIRONMENT,
   type PaymentEnvironment,
 } from '@/config/credit-products';
-import { filledText, isRecord, toNumber, toText } from '@/lib/utils/records';
+import { isRecord, nonEmptyText, toNumber, toText } from '@/lib/utils/records';
 
 export interface CreditPackage {
   /** Such as "CREDITS_200". */
@@ -61,7 +61,7 @@ export function parseCreditPackages(answer: unknown): CreditPackage[] {
     return [
       {
         id: `CREDITS_${credits}`,
-        displayName: filledText(displayName) ?? `${credits} Credits`,
+        displayName: nonEmptyText(displayName) ?? `${credits} Credits`,
         description: toText(description),
         credits,
         bonusCredits: toNumber(bonusCredits),

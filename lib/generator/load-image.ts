@@ -1,6 +1,6 @@
 // Converts images of any kind into what renderers take: an address from which page code can read the file. Drawings
 // aren't converted, so that they are sharp at every size.
-import { nameFile, readAsDataUrl } from '@/lib/utils/image/data-url';
+import { getObjectUrl, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { isDrawing } from '@/lib/utils/image/drawing-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
 import { measurePicture } from '@/lib/utils/image/load-picture';
@@ -30,7 +30,7 @@ const loadUrl = async (url: string): Promise<string> => readAsDataUrl(await load
  * again and reading them from a data URL takes seconds.
  */
 export const loadRenderSource = async (url: string): Promise<string> =>
-  url.startsWith('data:') ? url : nameFile(url, await fetchPicture(url));
+  url.startsWith('data:') ? url : getObjectUrl(url, await fetchPicture(url));
 
 /**
  * Loads an image as PNG or SVG. Other formats are converted in a worker, because large images would block the page.

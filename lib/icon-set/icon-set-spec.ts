@@ -120,7 +120,7 @@ function readSpec(value: unknown): IconSetSpec {
   rule(isRecord(value));
   const { version, name, appearance, style, outputFormat, styleReferenceId } = value;
   rule(version === 1);
-  rule(isFilledText(name, 80));
+  rule(isNonEmptyText(name, 80));
   rule(appearance === 'monochrome' || appearance === 'color');
   rule(style === undefined || (isIconSetStyle(style) && ICON_SET_STYLES[style].appearance === appearance));
   const icons = readIconNames(value.icons);
@@ -157,7 +157,7 @@ function readIconNames(value: unknown): string[] {
 }
 
 function readIconName(value: unknown): string {
-  rule(isFilledText(value, 48) && Array.from(value).every((character) => character >= ' '));
+  rule(isNonEmptyText(value, 48) && Array.from(value).every((character) => character >= ' '));
   return value.trim();
 }
 
@@ -181,7 +181,7 @@ function readAnimation(value: unknown, icons: readonly string[]): IconSetAnimati
 function readAnimationSettings(value: unknown): IconSetAnimationSettings {
   rule(isRecord(value));
   const { prompt, frameCount, frameDurationMs } = value;
-  rule(isFilledText(prompt, 1000));
+  rule(isNonEmptyText(prompt, 1000));
   rule(isIntegerWithin(frameCount, 2, 16));
   rule(isIntegerWithin(frameDurationMs, 20, 2000) && frameDurationMs % 10 === 0);
   return { prompt: prompt.trim(), frameCount, frameDurationMs };
@@ -228,7 +228,7 @@ function readBatch(value: unknown, iconCount: number): IconSetBatch {
 }
 
 /** The limit applies to the text before trimming. */
-function isFilledText(value: unknown, limit: number): value is string {
+function isNonEmptyText(value: unknown, limit: number): value is string {
   return typeof value === 'string' && value.trim() !== '' && value.length <= limit;
 }
 

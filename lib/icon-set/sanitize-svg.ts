@@ -1,6 +1,6 @@
 // Reduces the SVG that a model wrote to a plain drawing: shapes and colours, without scripts or external resources.
 import { escapeMarkup } from '@/lib/utils/escape-markup';
-import { type MarkupElement, readMarkupApart } from '@/lib/utils/image/drawing-frame';
+import { type MarkupElement, parseMarkupInFrame } from '@/lib/utils/image/drawing-frame';
 import { ALLOWED_ATTRIBUTES, ALLOWED_ELEMENTS, STYLE_PROPERTIES } from './svg-names';
 
 const MAX_CHARACTERS = 8_388_608;
@@ -12,7 +12,7 @@ const OUTPUT_SIDE = '1024';
 /** Returns the cleaned drawing, square and 1024 pixels wide. */
 export async function sanitizeIconSvg(svg: string): Promise<string> {
   if (svg.length > MAX_CHARACTERS || /<!(DOCTYPE|ENTITY)/i.test(svg)) throw new Error('Invalid SVG document');
-  const root = await readMarkupApart(svg).catch((cause) => {
+  const root = await parseMarkupInFrame(svg).catch((cause) => {
     throw new Error('Invalid SVG XML', { cause });
   });
   if (!/^(\w+:)?svg$/.test(root.name)) throw new Error('Expected SVG artwork');

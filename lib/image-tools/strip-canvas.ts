@@ -1,9 +1,9 @@
 // Converts pictures to strips and back. Large ones take seconds, so the page gets a pause between two strips.
 import { decodeImage } from '@/lib/utils/image/decode-image';
-import { drawApart, isDrawing } from '@/lib/utils/image/drawing-frame';
+import { drawInFrame, isDrawing } from '@/lib/utils/image/drawing-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
 import { toPicture } from '@/lib/utils/image/load-picture';
-import { makeRoom } from '@/lib/utils/make-room';
+import { yieldToEventLoop } from '@/lib/utils/yield-to-event-loop';
 import type { BasicEditAdjustments } from './adjustments';
 import { createContext } from './context';
 import type { PngAnswer, PngRequest } from './png.worker';
@@ -44,7 +44,7 @@ export async function cropPicture(image: StripImage, square: Square): Promise<St
 async function drawSquare({ drawing, scale, ...from }: Source, square: Square): Promise<StripImage> {
   const [x, y, size] = [from.x + square.x * scale, from.y + square.y * scale, square.size * scale];
   const side = Math.max(VECTOR_SIDE, Math.trunc(square.size));
-  const { pictures } = await drawApart(drawing, [side], undefined, [x, y, size, size]);
+  const { pictures } = await drawInFrame(drawing, [side], undefined, [x, y, size, size]);
   const image = await readStrips(await decodeImage(pictures[0] ?? drawing));
   sources.set(image, { drawing, x, y, scale: size / side });
   return image;
@@ -55,7 +55,7 @@ async function readStrips(picture: ImageBitmap, signal?: AbortSignal): Promise<S
   try {
     const context = createContext(width, Math.min(height, STRIP_ROWS));
     return await createStripImage({ width, height }, async (from, to) => {
-      await makeRoom();
+      await yieldToEventLoop();
       signal?.throwIfAborted();
       context.clearRect(0, 0, width, STRIP_ROWS);
       context.drawImage(picture, 0, -from);
@@ -77,7 +77,7 @@ export async function writePng(image: StripImage, adjustments: BasicEditAdjustme
     const send = (message: PngRequest) => worker.postMessage(message);
     send({ width: image.width, height: image.height, adjustments });
     for (const strip of image.strips) {
-      await makeRoom();
+      await yieldToEventLoop();
       send(strip);
     }
     return await promise;
@@ -92,7 +92,7 @@ export async function decodePicture(file: Blob): Promise<ImageBitmap> {
 }
 
 async function drawWhole(drawing: Blob) {
-  const own = await drawApart(drawing, []);
+  const own = await drawInFrame(drawing, []);
   const longer = Math.max(own.width, own.height);
   const side = Math.min(Math.max(longer, VECTOR_SIDE), MAX_VECTOR_SIDE);
   return { picture: await decodeImage(await toPicture(drawing, side)), scale: longer / side };

@@ -3,7 +3,7 @@
  * that removing a speck from a large picture takes little more memory.
  */
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
-import { makeRoom } from '@/lib/utils/make-room';
+import { yieldToEventLoop } from '@/lib/utils/yield-to-event-loop';
 import { bytesDiffer } from './magic-eraser';
 import { keepSample } from './strip-sample';
 
@@ -42,7 +42,7 @@ export async function joinStrips(image: StripImage, first = 0, end = image.strip
   const data = new Uint8ClampedArray(strips.reduce((length, strip) => length + strip.length, 0));
   let start = 0;
   for (const strip of strips) {
-    await makeRoom();
+    await yieldToEventLoop();
     data.set(strip, start);
     start += strip.length;
   }
@@ -55,7 +55,7 @@ export async function replaceStrips(image: StripImage, first: number, { data }: 
   let start = 0;
   for (const [index, old] of image.strips.entries()) {
     if (index < first || start >= data.length) continue;
-    await makeRoom();
+    await yieldToEventLoop();
     const pixels = data.subarray(start, start + old.length);
     if (bytesDiffer(old, pixels)) {
       const strip = pixels.slice();
@@ -73,7 +73,7 @@ export function cutSquare(image: StripImage, { x, y, size }: Square): Promise<St
   const from = Math.max(0, left);
   const to = Math.min(image.width, left + side);
   return createStripImage({ width: side, height: side }, async (first, end) => {
-    await makeRoom();
+    await yieldToEventLoop();
     const strip = new Uint8ClampedArray(4 * side * (end - first));
     for (let row = first; row < end && from < to; row++) {
       const pixels = findRow(image, top + row)?.subarray(4 * from, 4 * to);

@@ -43,7 +43,7 @@ export function desktopMaterialKind({ kind, remoteKind }: Pick<DesktopMaterial, 
 }
 
 /** Returns the file name for an image without a name of its own. */
-export const nameCloudImage = (kind: CloudMaterialKind, id: string): string =>
+export const getCloudImageName = (kind: CloudMaterialKind, id: string): string =>
   `${CLOUD_KINDS[kind].fileName}-${id}.png`;
 
 export const toEditorImageIds = (id: string, kind: CloudMaterialKind) => ({

@@ -3,7 +3,7 @@
 import { toDataKey } from '../utils/data-key';
 import { hashText } from '../utils/hash-text';
 import { createUniqueId } from '../utils/random-token';
-import { isFilledText, isRecord } from '../utils/records';
+import { isNonEmptyText, isRecord } from '../utils/records';
 import type { PaidJobPath } from './admission';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -162,7 +162,7 @@ export class PaidOrders {
   }
 
   /** Marks images as versions of each other, so that the jobs for one are found by the others, too. */
-  async relate(account: string, versions: readonly string[]): Promise<void> {
+  async linkVersions(account: string, versions: readonly string[]): Promise<void> {
     await this.#change(account, (orders) => relateOrders(orders, versions));
   }
 
@@ -188,7 +188,8 @@ export class PaidOrders {
   async #note({ account, source, details }: PaidOrder, requestId: string, outcome: OrderOutcome): Promise<void> {
     if (!isSettled(outcome)) return;
     const { data: answer } = outcome;
-    const isRunning = outcome.kind === 'taken' && [answer.predictionId, answer.predictionIds].flat().some(isFilledText);
+    const isRunning =
+      outcome.kind === 'taken' && [answer.predictionId, answer.predictionIds].flat().some(isNonEmptyText);
     if (!isRunning || source === undefined) return this.end(account, requestId);
     await this.#change(account, (orders) =>
       orders.map((order) => (order.requestId === requestId ? { ...order, answer, details } : order)),
@@ -251,7 +252,7 @@ async function ask(send: () => Promise<ServiceAnswer>, requestId: string): Promi
     const { status, data: read } = await send();
     const data = isRecord(read) ? read : {};
     if (status >= 400 && status < 500 && status !== 408) return { kind: 'refused', status, data };
-    const isTaken = status < 300 && (isFilledText(data.jobId) || isRecord(data.existingUpscale));
+    const isTaken = status < 300 && (isNonEmptyText(data.jobId) || isRecord(data.existingUpscale));
     if (isTaken) return { kind: 'taken', requestId, data };
     return { kind: 'lost', requestId, status, data, cause: new Error() }; // the response has no message for users
   } catch (cause) {

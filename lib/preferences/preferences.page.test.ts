@@ -5,7 +5,7 @@ import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remot
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { isAnalyticsAllowed, isCloudSyncAllowed, readKnownChoices } from './privacy-flags';
-import { mayCopyToCloud } from './server-preferences';
+import { isCloudCopyAllowed } from './server-preferences';
 import {
   getUserPreference,
   getUserPreferences,
@@ -135,11 +135,11 @@ test('restores a user’s choices while the service is unavailable, and treats t
   signInAs('bob');
   expect(readKnownChoices()).toEqual({});
   expect(isCloudSyncAllowed()).toBe(true);
-  await expect(mayCopyToCloud('user:bob')).rejects.toThrow('out of reach');
+  await expect(isCloudCopyAllowed('user:bob')).rejects.toThrow('out of reach');
   signInAs('eve');
   expect(readKnownChoices()).toEqual({ cloudSyncEnabled: false, analyticsEnabled: true });
   const asked = methods().length;
-  expect(await mayCopyToCloud('user:eve')).toBe(false);
+  expect(await isCloudCopyAllowed('user:eve')).toBe(false);
   expect(methods()).toHaveLength(asked);
 });
 
@@ -185,7 +185,7 @@ test('does not undo a prohibition from another device by sending an earlier perm
 
   ofAccount.privacy_cloud_sync = 'false'; // on another device
   status = 200;
-  expect(await mayCopyToCloud('user:ida')).toBe(false);
+  expect(await isCloudCopyAllowed('user:ida')).toBe(false);
   await vi.waitFor(() => expect(ofAccount).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }));
 });
 
@@ -221,12 +221,12 @@ test('never sends a lost permission late, but drops the pending prohibition that
   useSessionStore.getState().setSession(sampleSession('mia'));
   for (const cloudSyncEnabled of [false, true]) await savePrivacyChoices({ cloudSyncEnabled }, true);
   status = 200;
-  expect(await mayCopyToCloud('user:mia')).toBe(false);
+  expect(await isCloudCopyAllowed('user:mia')).toBe(false);
   expect(isCloudSyncAllowed()).toBe(false);
 
   ofAccount.privacy_cloud_sync = 'true'; // on another device
   await readSide();
-  expect(await mayCopyToCloud('user:mia')).toBe(true);
+  expect(await isCloudCopyAllowed('user:mia')).toBe(true);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 /**
  * The privacy choices of the signed-in user, as far as they are known on this device. Each user's choices are stored
- * and restored at the next sign-in. Code that uploads pictures must also check with the account: `mayCopyToCloud`.
+ * and restored at the next sign-in. Code that uploads pictures must also check with the account: `isCloudCopyAllowed`.
  */
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId, onSessionUserChange, toStorageUserId } from '@/stores/session';

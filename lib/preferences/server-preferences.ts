@@ -37,12 +37,12 @@ export async function readServerPreferences(): Promise<PreferenceMap | null> {
  * Whether the user's own pictures and exports may be uploaded to this account. Must be called for each upload, as
  * another device may have just forbidden it. Rejects when the account can't be read; uploads then have to wait.
  */
-export async function mayCopyToCloud(expectedNamespace: StorageNamespace): Promise<boolean> {
-  return isCloudSyncAllowed() && askCloudSyncAllowed(expectedNamespace);
+export async function isCloudCopyAllowed(expectedNamespace: StorageNamespace): Promise<boolean> {
+  return isCloudSyncAllowed() && fetchCloudSyncAllowed(expectedNamespace);
 }
 
 /** Reads the current choice of the account, even if this device has stored a prohibition. */
-export async function askCloudSyncAllowed(expectedNamespace: StorageNamespace): Promise<boolean> {
+export async function fetchCloudSyncAllowed(expectedNamespace: StorageNamespace): Promise<boolean> {
   followUser();
   for (;;) {
     const startedAt = generation;

@@ -3,9 +3,9 @@ const OWN_DRAG = 'application/x-glimbra';
 
 export const markOwnDrag = (data: DataTransfer | null): void => data?.setData(OWN_DRAG, '1');
 
-export function carriesFiles(data: DataTransfer | null): data is DataTransfer {
+export function hasFiles(data: DataTransfer | null): data is DataTransfer {
   return data?.types.includes('Files') === true && !data.types.includes(OWN_DRAG);
 }
 
 /** Includes files with any name, as an image may have any. Files that aren't images are reported later. */
-export const getDraggedFiles = (data: DataTransfer | null): File[] => (carriesFiles(data) ? [...data.files] : []);
+export const getDraggedFiles = (data: DataTransfer | null): File[] => (hasFiles(data) ? [...data.files] : []);

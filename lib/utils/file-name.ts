@@ -12,9 +12,9 @@ export function hyphenate(text: string): string {
 }
 
 /** Keeps letters and digits of any script, "_" and "-". The rest becomes "-", also the invisible mark in "❤️". */
-export const hyphenateSigns = (text: string): string => text.replace(/(?:[^\p{L}\p{M}\p{N}_-]|\uFE0F)+/gu, '-');
+export const hyphenateSymbols = (text: string): string => text.replace(/(?:[^\p{L}\p{M}\p{N}_-]|\uFE0F)+/gu, '-');
 
 /** Shortens a text without leaving half an emoji at the end. */
-export function cutTo(length: number, text: string): string {
+export function truncateText(length: number, text: string): string {
   return text.length > length ? text.slice(0, length).replace(/[\uD800-\uDBFF]$/, '') : text;
 }

@@ -5,10 +5,10 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 
 // These read a field of unknown type. Their names say what they return when it is missing or of another type.
 
-export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
+export const isNonEmptyText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 /** False for text that is only white space. */
-export const isSayingText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
+export const isNonBlankText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 
 export const toText = (value: unknown): string => (typeof value === 'string' ? value : '');
 
@@ -17,10 +17,10 @@ export const textOrNull = (value: unknown): string | null => (typeof value === '
 export const textOrUndefined = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
 /** Undefined for an empty text, too. */
-export const filledText = (value: unknown): string | undefined => (isFilledText(value) ? value : undefined);
+export const nonEmptyText = (value: unknown): string | undefined => (isNonEmptyText(value) ? value : undefined);
 
 /** Null for an empty text, too. */
-export const filledTextOrNull = (value: unknown): string | null => (isFilledText(value) ? value : null);
+export const nonEmptyTextOrNull = (value: unknown): string | null => (isNonEmptyText(value) ? value : null);
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);
 

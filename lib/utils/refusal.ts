@@ -1,5 +1,5 @@
 // Reads why the service refused a request. Its responses give the reason in `error`, in `message`, or in both.
-import { filledText, isRecord, toText } from './records';
+import { isRecord, nonEmptyText, toText } from './records';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -10,11 +10,12 @@ export async function readFields(answer: Pick<Response, 'json'>): Promise<Fields
 }
 
 /** The reason as the service gives it, preferably from `error`. */
-export const readRefusal = ({ error, message }: Fields): string | undefined => filledText(error) ?? filledText(message);
+export const readRefusal = ({ error, message }: Fields): string | undefined =>
+  nonEmptyText(error) ?? nonEmptyText(message);
 
 /** For responses whose `error` may be a code. The readable sentence is then in `message`. */
 export const readRefusalSentence = ({ error, message }: Fields): string | undefined =>
-  filledText(message) ?? filledText(error);
+  nonEmptyText(message) ?? nonEmptyText(error);
 
 /** True when the request failed for lack of credits. */
 export function isBalanceTooLow(status: number, { error }: Fields): boolean {

@@ -28,7 +28,7 @@ export const queue = (path: string, takeOrder: TakeOrder): Route =>
 const RUNNING_LIMIT = 20;
 
 /** Throws unless the order may start. Checks price limit, running predictions and balance, in this sequence. */
-export function admit(state: ServiceState, account: Account, sent: Fields, price: number, count: number): void {
+export function checkOrder(state: ServiceState, account: Account, sent: Fields, price: number, count: number): void {
   const limit = sent.optionalNumber('maxCredits');
   if (limit !== undefined && price > limit) {
     throw new Refusal(409, 'The price has changed. Please check it and try again.', {

@@ -14,7 +14,7 @@ import { createGenerationMeta, type GenerationMeta } from '../state/generation-m
 import { copyRevisedSheets, findSetSheets } from '../state/icon-sheets';
 import { getImageUrl } from '../state/images';
 import type { Job } from '../state/jobs';
-import { admit, describeCharge, queue } from './admission';
+import { checkOrder, describeCharge, queue } from './admission';
 
 export const generationQueueRoutes: readonly Route[] = [
   open('GET', '/api/ai/models', ({ state }) => state.catalog.models),
@@ -41,7 +41,7 @@ interface GenerationOrder {
 export function orderGeneration(call: SignedInCall, sent: Fields) {
   const { state, account } = call;
   const order = readOrder(call, sent);
-  admit(state, account, sent, order.price, order.count);
+  checkOrder(state, account, sent, order.price, order.count);
   const job = startGeneration(call, order);
   const predictionIds = job.predictions.map(({ id }) => id);
   return { job, answer: { jobId: job.id, predictionIds, ...describeCharge(account, order.price) } };

@@ -9,7 +9,7 @@ import { type Route, signedIn } from '../server/routes';
 import { toTime } from '../state/clock';
 import { getImageUrl } from '../state/images';
 import type { Upscale } from '../state/upscales';
-import { admit, describeCharge, queue } from './admission';
+import { checkOrder, describeCharge, queue } from './admission';
 import { describeSource, findSource, readSource, type ToolSource } from './sources';
 import { describeToolJob, startToolJob } from './tool-job';
 
@@ -47,7 +47,7 @@ export function orderEdit(call: SignedInCall, sent: Fields) {
   const known = setId === undefined ? undefined : editSets.get(setId);
   if (setId !== undefined && !known) throw badRequest('These edits no longer exist. Please start again.');
   const price = costMultiplierToCreditUnits(model.costMultiplier);
-  admit(state, account, sent, price, 1);
+  checkOrder(state, account, sent, price, 1);
   const set = known ?? editSets.findOrCreate(source, source.id === sourceId ? undefined : sourceId);
   set.lastNumber += 1;
   const iterationIdx = set.lastNumber;
@@ -85,7 +85,7 @@ export function orderVectorization(call: SignedInCall, sent: Fields) {
   const { state, account } = call;
   const model = state.catalog.choose('vectorize', sent.optionalText('model'));
   const { image } = readSource(account, sent);
-  admit(state, account, sent, model.costCredits, 1);
+  checkOrder(state, account, sent, model.costCredits, 1);
   const job = startToolJob(call, {
     type: 'vectorize',
     prompt: describeSource(image),
@@ -121,7 +121,7 @@ export function orderUpscale(call: SignedInCall, sent: Fields) {
   const { state, account } = call;
   const { model, source, factor } = readUpscale(call, sent);
   const price = costMultiplierToCreditUnits(model.costMultiplier);
-  admit(state, account, sent, price, 1);
+  checkOrder(state, account, sent, price, 1);
   const job = startToolJob(call, {
     type: 'upscale',
     prompt: describeSource(source.image),

@@ -10,7 +10,7 @@ import { type Route, signedIn } from '../server/routes';
 import { getImageUrl } from '../state/images';
 import { getJobStatus } from '../state/jobs';
 import type { SegmentLayer, SegmentSet } from '../state/segment-sets';
-import { admit, describeCharge, queue } from './admission';
+import { checkOrder, describeCharge, queue } from './admission';
 import { describeSource, getStorageKey, readSource } from './sources';
 import { describeToolJob } from './tool-job';
 
@@ -26,7 +26,7 @@ export function orderSegmentation({ state, account }: SignedInCall, sent: Fields
   const source = readSource(account, sent);
   const numLayers = sent.clamped('numLayers', model.defaultLayers, model.minLayers, model.maxLayers);
   const price = getSegmentationPrice(model, numLayers);
-  admit(state, account, sent, price, 1);
+  checkOrder(state, account, sent, price, 1);
   const id = `seg_${createUniqueId()}`;
   const job = state.jobs.start({
     account,

@@ -8,8 +8,8 @@ import type { ServiceState } from '../state/service-state';
 import { SESSION_SECONDS, type Session } from '../state/sessions';
 import { isLocal } from './addresses';
 import { type Call, json, Reply } from './call';
+import type { FaultInjector } from './fault-injector';
 import { Fields } from './fields';
-import type { Interference } from './interference';
 import { badRequest, notFound, Refusal, revokedDevice, unauthorized } from './refusal';
 import type { RequestLog } from './request-log';
 import { findRoute, type Route } from './routes';
@@ -20,7 +20,7 @@ const SESSION_COOKIE = 'glimbra_session';
 
 export interface ServerParts {
   readonly routes: readonly Route[];
-  readonly interference: Interference;
+  readonly faults: FaultInjector;
   readonly log: RequestLog;
   /** Returns a new state after each reset. */
   readonly getState: () => ServiceState;
@@ -37,7 +37,7 @@ export function createHttpServer(parts: ServerParts): Server {
 }
 
 async function answer(parts: ServerParts, request: IncomingMessage, response: ServerResponse): Promise<void> {
-  const { interference, log } = parts;
+  const { faults, log } = parts;
   const url = readUrl(request);
   const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
   let reply: Reply;
@@ -46,8 +46,8 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     const body = await readBody(request);
     const isHandle = url.pathname.startsWith('/test/');
     if (!isHandle) log.add(method, url, request.headers, body);
-    await interference.wait(method, url.pathname);
-    const planned = interference.answer(method, url.pathname);
+    await faults.wait(method, url.pathname);
+    const planned = faults.answer(method, url.pathname);
     const ask = () => handle(parts, request, response, { method, url, body });
     if (planned?.afterEffect) await ask().catch(() => {}); // the client must not see a refusal, either
     if (planned?.reply === 'cut') {

@@ -8,8 +8,8 @@ import type { Prediction, PredictionStatus } from '../state/jobs';
 import type { ServiceState } from '../state/service-state';
 import type { Session } from '../state/sessions';
 import type { Reply } from './call';
+import type { FaultInjector } from './fault-injector';
 import { checkCaller, findSession, readUrl, requireSession, toReply } from './http-server';
-import type { Interference } from './interference';
 import { notFound, Refusal } from './refusal';
 import type { RequestLog } from './request-log';
 
@@ -38,7 +38,7 @@ export class JobSockets {
 
   constructor(
     private readonly getState: () => ServiceState,
-    private readonly interference: Interference,
+    private readonly faults: FaultInjector,
     private readonly log: RequestLog,
   ) {}
 
@@ -79,8 +79,8 @@ export class JobSockets {
     try {
       checkCaller(request);
       this.log.add('GET', url, request.headers, Buffer.alloc(0));
-      await this.interference.wait('GET', path);
-      const planned = this.interference.answer('GET', path)?.reply;
+      await this.faults.wait('GET', path);
+      const planned = this.faults.answer('GET', path)?.reply;
       if (planned === 'cut') socket.destroy();
       else if (planned) refuse(socket, planned);
       if (planned) return;

@@ -1,6 +1,6 @@
 // What an image keeps of its request. Clients compare it as text, so all fields must be present, in this order.
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { filledText, filledTextOrNull, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText, nonEmptyTextOrNull } from '@/lib/utils/records';
 
 export interface GenerationMeta {
   readonly userDescription: string;
@@ -17,9 +17,9 @@ export function createGenerationMeta(
 ): GenerationMeta {
   const { userDescription, usage, subUsage, styles } = sent;
   return {
-    userDescription: filledText(userDescription) ?? fallbackDescription,
-    usage: filledTextOrNull(usage),
-    subUsage: filledTextOrNull(subUsage),
+    userDescription: nonEmptyText(userDescription) ?? fallbackDescription,
+    usage: nonEmptyTextOrNull(usage),
+    subUsage: nonEmptyTextOrNull(subUsage),
     styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
     ...(iconSet && { iconSet }),
   };

@@ -3,7 +3,7 @@ import { type Service, startService } from '../index';
 import { TestClient } from './client';
 
 /** For `expect.poll`, as a job can take seconds on a busy machine. */
-export const PATIENTLY = { timeout: 25_000 };
+export const LONG_TIMEOUT = { timeout: 25_000 };
 
 export interface TestImage {
   readonly id: string;
@@ -13,7 +13,7 @@ export interface TestImage {
 /** Resolves to a job's first image once the job has completed. */
 export async function finishJob(client: TestClient, { jobId }: Readonly<Record<string, unknown>>): Promise<TestImage> {
   const ask = async () => (await client.get(`/api/ai/jobs?jobIds=${jobId}`)).body.jobs as [{ images: TestImage[] }];
-  await expect.poll(ask, PATIENTLY).toMatchObject([{ status: 'completed' }]);
+  await expect.poll(ask, LONG_TIMEOUT).toMatchObject([{ status: 'completed' }]);
   const [{ images }] = await ask();
   return images[0] ?? { id: '', url: '' };
 }

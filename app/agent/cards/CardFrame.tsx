@@ -1,4 +1,4 @@
-/** The layout that all cards share: the question, the options, and a foot that doesn't scroll with them. */
+/** The layout that all cards share: the question, the options, and a footer that doesn't scroll with them. */
 import type { ReactNode } from 'react';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
@@ -11,11 +11,11 @@ export interface CardFrameProps {
   readonly count?: ReactNode;
   /** In pixels. Taller content scrolls. */
   readonly maxHeight?: number;
-  readonly foot?: ReactNode;
+  readonly footer?: ReactNode;
   readonly children?: ReactNode;
 }
 
-export function CardFrame({ title, description, count, maxHeight, foot, children }: CardFrameProps) {
+export function CardFrame({ title, description, count, maxHeight, footer, children }: CardFrameProps) {
   return (
     <section
       aria-label={typeof title === 'string' ? title : undefined}
@@ -36,10 +36,10 @@ export function CardFrame({ title, description, count, maxHeight, foot, children
       <div
         className={cn(
           'flex min-h-control flex-wrap items-center justify-between gap-2 px-4 pt-3 pb-3.5',
-          !foot && 'min-h-0 pt-0',
+          !footer && 'min-h-0 pt-0',
         )}
       >
-        {foot}
+        {footer}
       </div>
     </section>
   );

@@ -18,7 +18,7 @@ export function ColorCard(props: CardViewProps) {
   const { card, onSkip, disabled } = props;
   const fields = card.colorFields ?? [];
   if (fields.length === 0) {
-    return <CardFrame title={card.question} foot={onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />} />;
+    return <CardFrame title={card.question} footer={onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />} />;
   }
   return <ColorFields key={`${card.id} ${JSON.stringify(fields)}`} {...props} fields={fields} />;
 }
@@ -42,7 +42,7 @@ function ColorFields({ card, fields, onSelect, onSkip, disabled }: ColorFieldsPr
   return (
     <CardFrame
       title={card.question}
-      foot={
+      footer={
         <>
           {card.allowSkip && onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />}
           <Button variant="primary" className="ml-auto" disabled={disabled} onClick={confirm}>

@@ -25,7 +25,7 @@ export function ModelCard({ toolCall, onSelect, onSkip, disabled }: ToolChoicePr
     <CardFrame
       title={readQuestion(toolCall) ?? texts.selectModel}
       maxHeight={300}
-      foot={
+      footer={
         <div className="ml-auto flex gap-2">
           {onSkip && (
             <Button onClick={onSkip} disabled={disabled}>

@@ -27,7 +27,7 @@ export function PaymentCard({ card, onSkip, onDismiss, disabled }: PaymentCardPr
     <CardFrame
       title={texts.title}
       description={card.question || texts.description}
-      foot={
+      footer={
         <div className="ml-auto flex flex-wrap justify-end gap-2">
           {leave && (
             <Button onClick={leave} disabled={disabled}>

@@ -20,7 +20,7 @@ export function QuestionCard(props: CardViewProps) {
   const canBeAnswered = isMultiple ? getSelectionBounds(card).canBeMet : card.options.length > 0;
   // A question that can't be answered must still be skippable.
   if (!canBeAnswered) {
-    return <CardFrame title={card.question} foot={onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />} />;
+    return <CardFrame title={card.question} footer={onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />} />;
   }
   return isMultiple ? <MultipleChoice key={card.id} {...props} /> : <SingleChoice {...props} />;
 }
@@ -29,7 +29,7 @@ function SingleChoice({ card, onSelect, onSkip, disabled }: CardViewProps) {
   return (
     <CardFrame
       title={card.question}
-      foot={card.allowSkip && onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />}
+      footer={card.allowSkip && onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />}
     >
       <Options card={card}>
         {(option) => (
@@ -74,7 +74,7 @@ function MultipleChoice({ card, onSelect, onSkip, disabled }: CardViewProps) {
       title={card.question}
       description={fillPlaceholders(texts[hint.text], hint.values)}
       count={fillPlaceholders(texts.selectedCount, { count: selected.length })}
-      foot={
+      footer={
         <>
           {card.allowSkip && onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />}
           <Button

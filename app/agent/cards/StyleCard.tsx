@@ -21,7 +21,7 @@ export function StyleCard({ toolCall, onSelect, onSkip, disabled }: ToolChoicePr
     <CardFrame
       title={readQuestion(toolCall) ?? ICONSET_TEXTS[language].styles}
       maxHeight={320}
-      foot={onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />}
+      footer={onSkip && <SkipButton onSkip={onSkip} disabled={disabled} />}
     >
       {isForIconSet ? (
         <IconSetStylePicker value={null} onChange={choose} disabled={disabled} hideLabel />

@@ -8,7 +8,7 @@ import { isRecord } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { isAsyncAiTool } from '../tools/tool-kinds';
 import type { AgentFetch } from './agent-fetch';
-import { describeToolError, explainRefusal } from './error-text';
+import { describeToolError, readErrorResponse } from './error-text';
 
 /** Delays between attempts at the same call. The last one repeats. */
 const RETRY_DELAYS_MS = [500, 2000, 5000, 15_000, 60_000] as const;
@@ -90,7 +90,7 @@ async function run(ask: () => Promise<Response>, signal: AbortSignal): Promise<A
   try {
     const answer = await ask();
     signal.throwIfAborted();
-    if (!answer.ok) return { success: false, error: (await explainRefusal(answer)).text };
+    if (!answer.ok) return { success: false, error: (await readErrorResponse(answer)).text };
     return readOutcome(await answer.json());
   } catch (error) {
     signal.throwIfAborted();

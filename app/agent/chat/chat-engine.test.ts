@@ -14,7 +14,7 @@ import { AgentChatEngine } from './chat-engine';
 import { useAgentChatState } from './chat-state';
 import { startAgentChat } from './start-chat';
 
-const PATIENTLY = { timeout: 30_000, interval: 20 };
+const LONG_TIMEOUT = { timeout: 30_000, interval: 20 };
 const EXECUTE = '/api/agent/tools/execute';
 const CHAT = '/api/agent/chat';
 const store = useAgentStore.getState;
@@ -68,7 +68,7 @@ async function openConversation(id: string) {
 }
 
 const isQuiet = () => !store().isStreaming && engine.dispatcher.queue.length === 0;
-const settle = () => expect.poll(isQuiet, PATIENTLY).toBe(true);
+const settle = () => expect.poll(isQuiet, LONG_TIMEOUT).toBe(true);
 const say = async (text: string) => {
   expect(await engine.sendAgentMessage(text)).toBe(true);
   await settle();
@@ -83,8 +83,8 @@ it('generates the requested images, and reports their completion to the agent', 
   expect(images()).toHaveLength(2);
   expect(lastText()).toBe('The step "generate image" is done.');
   expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'completed', completedCount: 2 }]);
-  await expect.poll(() => store().conversations, PATIENTLY).toMatchObject([{ title: 'A friendly rocket' }]);
-  await expect.poll(() => useCreditsStore.getState().balance, PATIENTLY).toBeLessThan(50_000);
+  await expect.poll(() => store().conversations, LONG_TIMEOUT).toMatchObject([{ title: 'A friendly rocket' }]);
+  await expect.poll(() => useCreditsStore.getState().balance, LONG_TIMEOUT).toBeLessThan(50_000);
 });
 
 it('continues for more turns than a page may have open streams', async () => {
@@ -107,8 +107,8 @@ it.each([
 describe('a question', () => {
   const ask = async () => {
     await engine.sendAgentMessage('ask me');
-    await expect.poll(() => store().pendingCardToolCall?.name, PATIENTLY).toBe('ask_question');
-    await expect.poll(() => store().isStreaming, PATIENTLY).toBe(false);
+    await expect.poll(() => store().pendingCardToolCall?.name, LONG_TIMEOUT).toBe('ask_question');
+    await expect.poll(() => store().isStreaming, LONG_TIMEOUT).toBe(false);
     const call = store().pendingCardToolCall;
     if (!call) throw new Error('Nothing was asked.');
     return call;
@@ -150,9 +150,9 @@ describe('a question', () => {
 it('sends refused tool results again after the next message', async () => {
   for (const ms of [1, 300]) service.delay({ path: CHAT, ms });
   await engine.sendAgentMessage('background');
-  await expect.poll(() => countSent(CHAT), PATIENTLY).toBe(2);
+  await expect.poll(() => countSent(CHAT), LONG_TIMEOUT).toBe(2);
   service.answerNext({ path: CHAT, status: 503 });
-  await expect.poll(lastText, PATIENTLY).toBe('HTTP 503');
+  await expect.poll(lastText, LONG_TIMEOUT).toBe('HTTP 503');
   const [, refused] = sent(CHAT);
   expect(refused?.toolResults).toMatchObject([{ result: { success: true } }]);
   await say('#error');
@@ -167,7 +167,7 @@ it('sends refused tool results again after the next message', async () => {
 it('continues the same conversation, even when stopped before the service has sent its id', async () => {
   service.delay({ path: CHAT, ms: 500 });
   void engine.sendAgentMessage('background');
-  await expect.poll(() => countSent(CHAT), PATIENTLY).toBe(1);
+  await expect.poll(() => countSent(CHAT), LONG_TIMEOUT).toBe(1);
   engine.stopAgentResponse();
   expect(store().isStreaming).toBe(false);
   await say('background');
@@ -188,7 +188,7 @@ it('shows nothing after a stop, even if the whole response arrives at once', asy
   const sending = engine.sendAgentMessage('background');
   engine.stopAgentResponse();
   await sending;
-  await expect.poll(() => store().currentConversationId, PATIENTLY).toBe('late');
+  await expect.poll(() => store().currentConversationId, LONG_TIMEOUT).toBe('late');
   expect(store().messages.map(({ role }) => role)).toEqual(['user']);
 });
 
@@ -210,10 +210,10 @@ describe('a paid image', () => {
   it('arrives despite a stop, and is reported to the agent with the next message', async () => {
     service.delay({ path: EXECUTE, ms: 300 });
     await engine.sendAgentMessage('A friendly rocket');
-    await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
+    await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
     engine.stopAgentResponse();
     expect(store().isStreaming).toBe(false);
-    await expect.poll(() => images().length, PATIENTLY).toBe(2);
+    await expect.poll(() => images().length, LONG_TIMEOUT).toBe(2);
     expect(countSent(CHAT)).toBe(1);
     await say('background');
     const told = sent(CHAT).flatMap(({ toolResults }) => (toolResults ?? []) as { result: { result?: object } }[]);
@@ -223,10 +223,10 @@ describe('a paid image', () => {
   it('is reported again when the service has refused the results', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
-    await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
+    await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
     service.answerNext({ path: CHAT, status: 500 });
     service.holdJobs({ hold: false });
-    await expect.poll(() => lastText(), PATIENTLY).toBe('HTTP 500');
+    await expect.poll(() => lastText(), LONG_TIMEOUT).toBe('HTTP 500');
     await say('#error');
     expect(lastText()).toBe('The step "generate image" is done.');
   });
@@ -234,13 +234,13 @@ describe('a paid image', () => {
   it('is resumed when the conversation is reopened, even if the first request for its jobs fails', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
-    await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
+    await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
     const id = store().currentConversationId ?? '';
     close();
     await openPage();
     service.answerNext({ path: '/api/ai/predictions', method: 'GET', status: 500 });
     await openConversation(id);
-    await expect.poll(() => engine.dispatcher.queue.length, PATIENTLY).toBe(1);
+    await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
     service.holdJobs({ hold: false });
     await settle();
     expect(images()).toHaveLength(2);
@@ -251,7 +251,7 @@ describe('a paid image', () => {
   it('is resumed when the page was closed while a slow service was processing the order', async () => {
     service.delay({ path: EXECUTE, ms: 1500 });
     await engine.sendAgentMessage('A friendly rocket');
-    await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
+    await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
     const id = store().currentConversationId ?? '';
     close();
     await openPage();
@@ -265,7 +265,7 @@ describe('a paid image', () => {
   it('is ordered again with the same payload when no order had arrived before the page was closed', async () => {
     service.answerNext({ path: EXECUTE, status: 0, times: 2 });
     await engine.sendAgentMessage('A friendly rocket');
-    await expect.poll(() => countSent(EXECUTE), PATIENTLY).toBe(1);
+    await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
     const id = store().currentConversationId ?? '';
     close();
     await openPage();
@@ -279,7 +279,7 @@ describe('a paid image', () => {
   it('does not count as lost when the conversation is left and reopened while the order is in flight', async () => {
     service.delay({ path: EXECUTE, ms: 600 });
     await engine.sendAgentMessage('A friendly rocket');
-    await expect.poll(() => store().aiToolExecutions.size, PATIENTLY).toBe(1);
+    await expect.poll(() => store().aiToolExecutions.size, LONG_TIMEOUT).toBe(1);
     const id = store().currentConversationId ?? '';
     store().resetConversation();
     await openConversation(id);
@@ -303,7 +303,7 @@ describe('a paid image', () => {
     await say('A friendly rocket');
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('edit it');
-    await expect.poll(() => store().materialGroups[0]?.iterations.length, PATIENTLY).toBe(2);
+    await expect.poll(() => store().materialGroups[0]?.iterations.length, LONG_TIMEOUT).toBe(2);
     await service.endJob({ status: 'failed', lastError: 'No power' });
     await settle();
     expect(images()).toHaveLength(2);
@@ -326,7 +326,7 @@ it('estimates the price of an icon set, and then generates that set', async () =
   const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
   registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));
   await say('Make a set');
-  await expect.poll(() => runner.getState(), PATIENTLY).toMatchObject({ running: false, plan: null });
+  await expect.poll(() => runner.getState(), LONG_TIMEOUT).toMatchObject({ running: false, plan: null });
   const told = store().messages.flatMap(({ toolResults = [] }) => toolResults.map(({ result }) => result));
   expect(told).toMatchObject([
     { success: true, result: { status: 'estimate', iconCount: 20 } },
@@ -342,8 +342,8 @@ it('settles the tool calls that a closed page has left open, and shows the first
   store().setCurrentConversationId('conv_pro_2');
   store().setMessages([{ id: '1', role: 'assistant', content: '', toolCalls }]);
   const isSettled = () => engine.dispatcher.queue.every(({ pendingAsyncToolCallIds: ids }) => ids.size === 0);
-  await expect.poll(() => store().pendingCardToolCall?.name, PATIENTLY).toBe('ask_style');
-  await expect.poll(isSettled, PATIENTLY).toBe(true);
+  await expect.poll(() => store().pendingCardToolCall?.name, LONG_TIMEOUT).toBe('ask_style');
+  await expect.poll(isSettled, LONG_TIMEOUT).toBe(true);
   const [batch] = engine.dispatcher.queue;
   const told = batch?.toolResults.map(({ toolCallId, result }) => [toolCallId, (result as { error?: string }).error]);
   expect(Object.fromEntries(told ?? [])).toEqual({
@@ -363,7 +363,7 @@ it('settles the tool calls that a closed page has left open, and shows the first
 
 it('carries nothing over from one conversation to the next', async () => {
   await engine.sendAgentMessage('#long');
-  await expect.poll(() => store().streamingContent.length, PATIENTLY).toBeGreaterThan(50);
+  await expect.poll(() => store().streamingContent.length, LONG_TIMEOUT).toBeGreaterThan(50);
   await openConversation('conv_pro_2');
   expect(engine.dispatcher.queue).toEqual([]);
   await say('background');

@@ -21,7 +21,7 @@ import { toCardAnswer } from '../cards/tool-card';
 import { type AgentFetch, createAgentFetch } from './agent-fetch';
 import { useAgentChatState } from './chat-state';
 import { fetchDailyLimit, readDailyLimitRefusal } from './daily-limit';
-import { explainRefusal, toErrorText } from './error-text';
+import { readErrorResponse, toErrorText } from './error-text';
 import { findReferencedImages } from './image-references';
 import type { JobRegistry } from './job-follower';
 import { clearStream, clearStreamingCalls, readTurn } from './read-turn';
@@ -348,7 +348,7 @@ export class AgentChatEngine {
         signal,
       });
       if (answer.ok) return answer;
-      const refusal = await explainRefusal(answer);
+      const refusal = await readErrorResponse(answer);
       if (this.#isOver(turn)) return null;
       const dailyLimit = readDailyLimitRefusal(answer.status, refusal.body);
       if (dailyLimit) this.setDailyLimit(dailyLimit);

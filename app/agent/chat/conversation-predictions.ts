@@ -4,9 +4,9 @@ import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AgentToolCall } from '@/lib/agent/records';
 import { pause } from '@/lib/utils/pause';
-import { filledText, isRecord, numberOrUndefined, toNumber } from '@/lib/utils/records';
+import { isRecord, nonEmptyText, numberOrUndefined, toNumber } from '@/lib/utils/records';
 import type { FollowedTool } from './job-follower';
-import { describeWork } from './started-tool';
+import { getImageTitles } from './started-tool';
 
 const RETRY_DELAYS_MS = [1000, 5000, 15_000] as const;
 
@@ -52,11 +52,11 @@ function parseConversationPredictions(answer: unknown): readonly ConversationPre
       return {
         record,
         toolCallId,
-        materialGroupId: filledText(materialGroupId),
+        materialGroupId: nonEmptyText(materialGroupId),
         iterationIndex: numberOrUndefined(iterationIndex),
         gridPosition: toNumber(gridPosition),
-        prompt: filledText(entry.prompt),
-        model: filledText(entry.model),
+        prompt: nonEmptyText(entry.prompt),
+        model: nonEmptyText(entry.model),
       };
     })
     .sort((a, b) => (a.record.createdAt ?? 0) - (b.record.createdAt ?? 0));
@@ -74,7 +74,7 @@ export function toRestoredTool(
   const { materialGroupId, model, record } = first;
   const iterationIndex = first.iterationIndex ?? (call.name === 'generate_image' ? 0 : 1);
   const groupIndex = materialGroupId ? findGroupIndex(materialGroupId) : 0;
-  const work = describeWork(call);
+  const work = getImageTitles(call);
   const prompt = first.prompt ?? work.prompt;
   const predictionIds = predictions.map((one) => one.record.predictionId);
   const hasPlace = materialGroupId && call.name !== 'segment_image';

@@ -1,5 +1,5 @@
 import { isConnectionLoss } from '@/lib/utils/describe-error';
-import { isRecord, isSayingText, textOrUndefined } from '@/lib/utils/records';
+import { isNonBlankText, isRecord, textOrUndefined } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export const GENERAL_ERROR = 'An error occurred';
@@ -24,8 +24,8 @@ function extractErrorMessage(value: unknown): string | null {
   }
   if (!isRecord(value)) return null;
   const { message, error } = value;
-  if (isSayingText(message)) return message;
-  return isSayingText(error) ? error : isRecord(error) ? extractErrorMessage(error) : null;
+  if (isNonBlankText(message)) return message;
+  return isNonBlankText(error) ? error : isRecord(error) ? extractErrorMessage(error) : null;
 }
 
 /** Describes why a tool failed. Both the agent and the user read this text. */
@@ -35,7 +35,7 @@ export function describeToolError(error: unknown, fallback: string): string {
 }
 
 /** Reads the body, error text and error code of a response that isn't OK. */
-export async function explainRefusal(answer: Response) {
+export async function readErrorResponse(answer: Response) {
   const body = await readFields(answer);
   return { body, text: readRefusal(body) ?? `HTTP ${answer.status}`, code: textOrUndefined(body.code) };
 }

@@ -52,7 +52,7 @@ export function removeMaterialIteration({ materialGroupId, iterationIndex }: Ite
 }
 
 /** Replaces the groups with the service's list, which may no longer include the selected iteration. */
-export function takeMaterialGroups(materialGroups: readonly AgentMaterialGroup[]): void {
+export function replaceMaterialGroups(materialGroups: readonly AgentMaterialGroup[]): void {
   const { selectedGroupIndex, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
     useAgentStore.getState();
   const iterations = materialGroups[selectedGroupIndex]?.iterations;

@@ -1,6 +1,6 @@
 // Reads one turn of the agent: text and tool calls arrive in pieces, and become a message when the turn is over.
 import type { AgentToolCall, StreamingToolCall } from '@/lib/agent/records';
-import { filledText, isRecord, textOrUndefined } from '@/lib/utils/records';
+import { isRecord, nonEmptyText, textOrUndefined } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';
 import { normalizeToolCall } from '../tools/normalize-tool-call';
 import { useAgentChatState } from './chat-state';
@@ -131,7 +131,7 @@ class TurnReader {
         this.#fail(event.error, event.code);
         break;
       case 'blocked':
-        this.#fail(filledText(event.reason) ?? 'Response blocked');
+        this.#fail(nonEmptyText(event.reason) ?? 'Response blocked');
         break;
       case 'usage':
         console.log('[Agent] Token usage:', event.usage);

@@ -1,7 +1,7 @@
 // Parses the service's response to the call of an AI tool, which queues a job or returns an image at once.
 import type { PredictionRegistration } from '@/client/ai/job-updates';
 import type { AgentMaterialImage, AgentToolCall, AgentToolOutcome } from '@/lib/agent/records';
-import { filledText, isFilledText, isRecord, numberOrUndefined, toText } from '@/lib/utils/records';
+import { isNonEmptyText, isRecord, nonEmptyText, numberOrUndefined, toText } from '@/lib/utils/records';
 import { type AsyncAiToolName, isAsyncAiTool } from '../tools/tool-kinds';
 import type { IterationPlace } from './material-groups';
 
@@ -32,13 +32,13 @@ export function readStartedTool(call: AgentToolCall, { success, result }: AgentT
   const { creditsReserved } = result;
   const jobId = toText(result.jobId);
   const place = readPlace(call, result);
-  const imageId = filledText(result.imageId);
+  const imageId = nonEmptyText(result.imageId);
   return {
     jobId,
     predictionIds: readPredictionIds(result),
     place,
     isOwnIteration: call.name === 'generate_image' || typeof result.iterationIndex === 'number',
-    image: place && imageId ? toMaterialImage(imageId, filledText(result.imageUrl)) : null,
+    image: place && imageId ? toMaterialImage(imageId, nonEmptyText(result.imageUrl)) : null,
     ...(typeof creditsReserved === 'number' && { cost: Math.round(100 * creditsReserved) }),
   };
 }
@@ -52,28 +52,31 @@ export const toMaterialImage = (aiImageId: string, imageUrl?: string | null, gri
 
 function readPredictionIds({ predictionIds, predictionId }: Readonly<Record<string, unknown>>): readonly string[] {
   const ids = Array.isArray(predictionIds) ? predictionIds : [predictionId];
-  return ids.filter(isFilledText);
+  return ids.filter(isNonEmptyText);
 }
 
 function readPlace(call: AgentToolCall, result: Readonly<Record<string, unknown>>): IterationPlace | null {
-  const materialGroupId = filledText(result.materialGroupId);
+  const materialGroupId = nonEmptyText(result.materialGroupId);
   if (!materialGroupId || call.name === 'segment_image') return null;
   const isNew = call.name === 'generate_image';
-  const prompt = isNew ? filledText(result.prompt) : undefined;
+  const prompt = isNew ? nonEmptyText(result.prompt) : undefined;
   return {
     materialGroupId,
     iterationIndex: isNew ? 0 : (numberOrUndefined(result.iterationIndex) ?? 1),
     groupIndex: numberOrUndefined(result.groupIndex),
-    model: filledText(result.model),
-    ...describeWork(call),
+    model: nonEmptyText(result.model),
+    ...getImageTitles(call),
     ...(prompt && { prompt }),
   };
 }
 
 /** Returns the titles for the group and the iteration of a call's images. */
-export function describeWork({ name, arguments: args }: AgentToolCall): Pick<IterationPlace, 'prompt' | 'editPrompt'> {
-  const prompt = filledText(args.prompt);
-  const scaleFactor = filledText(args.scaleFactor);
+export function getImageTitles({
+  name,
+  arguments: args,
+}: AgentToolCall): Pick<IterationPlace, 'prompt' | 'editPrompt'> {
+  const prompt = nonEmptyText(args.prompt);
+  const scaleFactor = nonEmptyText(args.scaleFactor);
   switch (name) {
     case 'edit_image':
       return { prompt: prompt ? `Edit: ${prompt}` : 'Edit', editPrompt: prompt };
@@ -82,6 +85,6 @@ export function describeWork({ name, arguments: args }: AgentToolCall): Pick<Ite
     case 'upscale_image':
       return { prompt: 'Upscaled image', editPrompt: scaleFactor ? `Upscale ${scaleFactor}` : 'Upscale' };
     default:
-      return { prompt: filledText(args.customPrompt) };
+      return { prompt: nonEmptyText(args.customPrompt) };
   }
 }

@@ -4,7 +4,7 @@ import { IconButton, TextBox, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { listConversationImages } from '@/lib/agent/conversation-images';
 import { useAgentStore } from '@/stores/agent';
-import { takeFreeFocus } from '../free-focus';
+import { focusIfNothingFocused } from '../focus-if-nothing-focused';
 import { ReferenceChips } from './ReferenceChips';
 import { ReferencePicker } from './ReferencePicker';
 import { type Draft, useDraft } from './use-draft';
@@ -41,7 +41,7 @@ export function AgentComposer({
   useFittingHeight(field, draft.text);
   useComposerRequests(draft, isLocked, field);
   useEffect(() => {
-    if (!isLocked) takeFreeFocus(field.current);
+    if (!isLocked) focusIfNothingFocused(field.current);
   }, [isLocked]);
 
   const send = () => {
@@ -56,7 +56,7 @@ export function AgentComposer({
   };
   const click = () => {
     if (!isLoading) return send();
-    draft.letGo();
+    draft.allowNextMessage();
     onStop?.();
   };
   return (
@@ -78,7 +78,7 @@ export function AgentComposer({
           isComposing.current = false;
         }}
         className="px-3.5 pt-3 text-body"
-        foot={
+        footer={
           <>
             <ReferencePicker
               draft={draft}
@@ -95,7 +95,7 @@ export function AgentComposer({
               className="rounded-full"
               icon={isLoading ? <Square className="size-3! fill-current" /> : <ArrowUp />}
               label={isLoading ? texts.stop : texts.send}
-              pressedOnce // a double click on "Send" would otherwise press "Stop"
+              hasCooldown // a double click on "Send" would otherwise press "Stop"
               disabled={isLoading ? !onStop : disabled || !draft.text.trim()}
               onClick={click}
             />

@@ -3,7 +3,7 @@ import { Logo } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { ICONSET_EXAMPLE_PROMPTS, ICONSET_TEXTS } from '@/i18n/icon-set';
 import { useAgentStore } from '@/stores/agent';
-import { drawQuickPrompts } from './quick-prompts';
+import { pickRandomPrompts } from './quick-prompts';
 
 export interface AgentEmptyStateProps {
   readonly onQuickStart: (text: string) => void;
@@ -16,7 +16,7 @@ export function AgentEmptyState({ onQuickStart, disabled }: AgentEmptyStateProps
   const { title, description, tryThese } = t.agent.chat.emptyState;
   const isIconSet = useAgentStore((state) => state.workspace === 'iconset');
   const prompts = useMemo(
-    () => (isIconSet ? ICONSET_EXAMPLE_PROMPTS[language] : drawQuickPrompts(language)),
+    () => (isIconSet ? ICONSET_EXAMPLE_PROMPTS[language] : pickRandomPrompts(language)),
     [isIconSet, language],
   );
   return (

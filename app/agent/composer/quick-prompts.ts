@@ -49,7 +49,7 @@ export const AGENT_QUICK_PROMPTS: Readonly<Record<'en' | 'zh', readonly string[]
 const SHOWN = 3;
 
 /** Returns three random prompts, all equally likely. */
-export function drawQuickPrompts(language: string): readonly string[] {
+export function pickRandomPrompts(language: string): readonly string[] {
   const prompts = [...AGENT_QUICK_PROMPTS[language === 'zh' ? 'zh' : 'en']];
   for (let last = prompts.length - 1; last > 0; last--) {
     const other = Math.floor(Math.random() * (last + 1));

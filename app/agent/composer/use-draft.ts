@@ -14,7 +14,7 @@ export interface Draft {
   /** Empties the draft. A rejected message is restored, unless the user has written something else meanwhile. */
   readonly send: (deliver: (text: string, references: readonly string[]) => Promise<boolean>) => Promise<void>;
   /** Allows the next message to be sent while the previous one is still in flight. */
-  readonly letGo: () => void;
+  readonly allowNextMessage: () => void;
 }
 
 export function useDraft(): Draft {
@@ -50,7 +50,7 @@ export function useDraft(): Draft {
       setReferences(ids);
     },
     send,
-    letGo: () => {
+    allowNextMessage: () => {
       isSending.current = false;
     },
   };

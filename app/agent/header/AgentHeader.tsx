@@ -1,7 +1,7 @@
 import { PanelLeftClose } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { signOutHere } from '@/client/account/leave-account';
-import { takeFromFormerPage } from '@/client/page/next-page';
+import { takeFromPreviousPage } from '@/client/page/next-page';
 import { UserMenu } from '@/components/account';
 import { type EditorMode, EditorModeSwitcher } from '@/components/editor';
 import { DesktopWindowControls } from '@/components/frame';
@@ -78,7 +78,7 @@ export function AgentHeader({ session, isSidebarOpen, onToggleSidebar }: AgentHe
 async function signOut(): Promise<void> {
   try {
     await signOutHere();
-    takeFromFormerPage('unsaved-work'); // the next user's editor must not restore it
+    takeFromPreviousPage('unsaved-work'); // the next user's editor must not restore it
     await openEditor({});
   } catch (error) {
     console.error('[Agent] Failed to sign out:', error);

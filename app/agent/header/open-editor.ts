@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { isLeftForNextPage } from '@/client/page/next-page';
+import { isSavedForNextPage } from '@/client/page/next-page';
 import type { AgentWorkspace } from '@/lib/agent/records';
 import { useUnsavedWork } from '@/stores/unsaved-work';
 
@@ -11,12 +11,12 @@ export interface EditorPlace {
   readonly dialog?: string;
 }
 
-const useWaitingWork = create(() => ({ isWaiting: isLeftForNextPage('unsaved-work') }));
+const useUnsavedEditorWork = create(() => ({ isWaiting: isSavedForNextPage('unsaved-work') }));
 
 /** Asks the user before the editor's unsaved work is lost. "Save" opens the editor, as only it can save the work. */
-export function useWaitingEditorWork(): void {
+export function useEditorWorkGuard(): void {
   useUnsavedWork(
-    useWaitingWork(({ isWaiting }) => isWaiting),
+    useUnsavedEditorWork(({ isWaiting }) => isWaiting),
     async () => {
       void openEditor({});
       return false;
@@ -26,9 +26,9 @@ export function useWaitingEditorWork(): void {
 
 /** Opens the editor, which is a separate page. */
 export async function openEditor({ workspace, iconset, dialog }: EditorPlace): Promise<void> {
-  if (useWaitingWork.getState().isWaiting) {
+  if (useUnsavedEditorWork.getState().isWaiting) {
     // The editor restores its unsaved work, so the user needn't be asked.
-    useWaitingWork.setState({ isWaiting: false });
+    useUnsavedEditorWork.setState({ isWaiting: false });
     await new Promise((resolve) => setTimeout(resolve));
   }
   const params = new URLSearchParams();

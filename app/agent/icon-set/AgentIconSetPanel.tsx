@@ -1,7 +1,7 @@
 import { PanelRightClose, Pencil } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { PriceRisen } from '@/client/iconset/problem';
+import { PriceIncreasedError } from '@/client/iconset/problem';
 import { getIconSetCollectionId, type IconSetSheet } from '@/client/iconset/sheets';
 import type { ToolArguments } from '@/client/iconset/tools/context';
 import { editIconSetCell } from '@/client/iconset/tools/edit-cell';
@@ -124,7 +124,7 @@ function IconSets({ userId, generation, active, stripTarget, conversationId, mem
     try {
       await runTool('iconset_regenerate_item', args);
     } catch (error) {
-      if (error instanceof PriceRisen) setPending({ icon, cost: error.price, requestId });
+      if (error instanceof PriceIncreasedError) setPending({ icon, cost: error.price, requestId });
       throw error;
     }
     await writeNote(owner, note, null).catch((error) => console.warn('A note could not be taken away:', error));

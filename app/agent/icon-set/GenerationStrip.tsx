@@ -68,7 +68,7 @@ export function GenerationStrip({ generation, isRefused = false, isDrawing = fal
           <Button
             variant="ghost"
             icon={running ? <Pause /> : <Play />}
-            pressedOnce // a double click on "Pause" would otherwise buy the rest
+            hasCooldown // a double click on "Pause" would otherwise buy the rest
             busy={isPausing}
             onClick={() => (running ? pause() : onResume(rest))}
           >

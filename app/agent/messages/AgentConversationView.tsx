@@ -4,7 +4,7 @@ import type { AgentCard, CardChoice } from '@/lib/agent/cards';
 import type { AgentMessage, AgentToolCall, StreamingToolCalls } from '@/lib/agent/records';
 import { ActiveCardView } from '../cards/ActiveCardView';
 import { ToolCardView, type ToolCardViewProps } from '../cards/ToolCardView';
-import { takeFreeFocus } from '../free-focus';
+import { focusIfNothingFocused } from '../focus-if-nothing-focused';
 import { AgentMessageList } from './AgentMessageList';
 import { MessageBoundary } from './MessageBoundary';
 import { AgentRow, WaitingDots } from './MessageRow';
@@ -80,7 +80,7 @@ function WaitingCard(props: ToolCardViewProps) {
   const box = useRef<HTMLDivElement>(null);
   const { disabled } = props;
   useEffect(() => {
-    if (!disabled) takeFreeFocus(box.current);
+    if (!disabled) focusIfNothingFocused(box.current);
   }, [disabled]);
   return (
     <div ref={box} tabIndex={-1} className="outline-none">

@@ -56,7 +56,7 @@ interface GrowingCardProps {
 function GrowingCard({ question, status, children = [] }: GrowingCardProps) {
   return (
     <AgentRow>
-      <CardFrame title={question} foot={<WaitingText>{status}</WaitingText>}>
+      <CardFrame title={question} footer={<WaitingText>{status}</WaitingText>}>
         <div className="flex flex-col gap-1.5">
           {children.length > 0 ? (
             children

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { takeFromFormerPage } from '@/client/page/next-page';
+import { takeFromPreviousPage } from '@/client/page/next-page';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
@@ -42,7 +42,7 @@ test('an image is opened in the editor with the style of its preview', async () 
   await page.getByRole('button', { name: 'Generated image 2' }).click();
   await page.getByRole('button', { name: 'Open in Editor' }).click();
   await vi.waitFor(() => expect(openEditor).toHaveBeenCalledWith({}));
-  expect(takeFromFormerPage('agent-image')).toMatchObject({
+  expect(takeFromPreviousPage('agent-image')).toMatchObject({
     userId: 'ada',
     id: 'source',
     aiImageId: 'image1',
@@ -64,7 +64,7 @@ test('opening another conversation cancels the handoff to the editor', async () 
   arrive(answer);
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(openEditor).not.toHaveBeenCalled();
-  expect(takeFromFormerPage('agent-image')).toBeNull();
+  expect(takeFromPreviousPage('agent-image')).toBeNull();
 });
 
 test('a menu action refers to the image in the next message', async () => {

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { leaveForNextPage } from '@/client/page/next-page';
+import { saveForNextPage } from '@/client/page/next-page';
 import { useStableCallback } from '@/components/ui';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { toUserNamespace } from '@/desktop/shared/status';
@@ -93,7 +93,7 @@ function openInEditor(image: AgentMaterialImage, state: EditorState): void {
     return;
   }
   const { previewState } = useAgentStore.getState();
-  leaveForNextPage('agent-image', {
+  saveForNextPage('agent-image', {
     userId: getSessionUserId(),
     id: state.sourceImageId,
     url: state.sourceImageUrl,

@@ -1,7 +1,7 @@
 // Turns a tool call of the service into one that can be run, or one that holds the reason why it can't.
 import type { AgentToolCall, ToolArguments } from '@/lib/agent/records';
 import { createUniqueId } from '@/lib/utils/random-token';
-import { isRecord, isSayingText } from '@/lib/utils/records';
+import { isNonBlankText, isRecord } from '@/lib/utils/records';
 import { coerceToolArguments, normalizeToolName } from './coerce-arguments';
 import { parseJsonObject, repairToolArguments } from './repair-json';
 
@@ -10,8 +10,8 @@ const RAW_ARGUMENTS = '__rawToolCallArguments';
 
 export function normalizeToolCall(call: unknown): AgentToolCall {
   const { id, name: given, arguments: args } = isRecord(call) ? call : {};
-  const name = normalizeToolName(isSayingText(given) ? given : 'unknown_tool');
-  return { id: isSayingText(id) ? id : createUniqueId(), name, arguments: readArguments(args, name) };
+  const name = normalizeToolName(isNonBlankText(given) ? given : 'unknown_tool');
+  return { id: isNonBlankText(id) ? id : createUniqueId(), name, arguments: readArguments(args, name) };
 }
 
 function readArguments(args: unknown, toolName: string): ToolArguments {
@@ -25,5 +25,5 @@ function readArguments(args: unknown, toolName: string): ToolArguments {
 /** Returns null for calls whose arguments could be parsed. */
 export function toolArgumentParseError({ name, arguments: args }: AgentToolCall): string | null {
   const reason = args[PARSE_ERROR];
-  return isSayingText(reason) ? `Tool arguments for "${name}" could not be parsed: ${reason}` : null;
+  return isNonBlankText(reason) ? `Tool arguments for "${name}" could not be parsed: ${reason}` : null;
 }

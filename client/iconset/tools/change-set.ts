@@ -3,7 +3,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
-import { filledText } from '@/lib/utils/records';
+import { nonEmptyText } from '@/lib/utils/records';
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { syncInBackground } from '../../sync/sync-in-background';
 import { readIconSetAnswer } from '../answers';
@@ -41,7 +41,7 @@ export async function renameSet(
     expectedNamespace: toUserNamespace(userId),
   });
   const answer = await readIconSetAnswer(response);
-  return filledText(answer.displayName) ?? displayName;
+  return nonEmptyText(answer.displayName) ?? displayName;
 }
 
 /** Sheets deleted before a failure stay deleted. `onDeleted` gets the deleted ids before any other listener. */

@@ -11,7 +11,7 @@ import {
   type IconSetSpec,
 } from '@/lib/icon-set/icon-set-spec';
 import { readIconSetAnswer } from '../answers';
-import { PriceRisen } from '../problem';
+import { PriceIncreasedError } from '../problem';
 import type { ToolArguments } from './context';
 
 export interface IconSetCostEstimate {
@@ -45,7 +45,7 @@ export async function estimateIconSetCost(
 /** Requires the caller to limit the costs, and to give an id that keeps a repeated call from paying twice. */
 export function requireIconSetBudget({ maxCredits, requestId }: ToolArguments, { totalCredits }: IconSetCostEstimate) {
   if (!Number.isSafeInteger(maxCredits) || Number(maxCredits) < totalCredits) {
-    throw new PriceRisen(totalCredits);
+    throw new PriceIncreasedError(totalCredits);
   }
   if (typeof requestId !== 'string' || !/^[\w-]{1,80}$/.test(requestId)) {
     throw new Error('Provide a stable requestId to prevent duplicate charges');

@@ -16,7 +16,7 @@ export function findRepeatedNames(names: readonly string[]): readonly string[] {
 }
 
 /** Makes `names` unique among themselves and among `taken`, by adding numbers. */
-export function makeNamesFree(names: readonly string[], taken: readonly string[]): string[] {
+export function makeNamesUnique(names: readonly string[], taken: readonly string[]): string[] {
   const known = new Set(taken.map(toKey));
   return names.map((name) => {
     let free = name;

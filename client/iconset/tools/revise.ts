@@ -13,12 +13,12 @@ import {
   type IconSetSheet,
   isBaseSheet,
   isCellDeleted,
-  placeIconNames,
+  listOriginalNames,
 } from '../sheets';
 import type { RunningTool, ToolArguments, ToolResult } from './context';
 import { sendWaitingEdits } from './edit-cell';
 import { checkIconSetReferenceImages, estimateIconSetCost, pickOutputFormat, requireIconSetBudget } from './estimate';
-import { findRepeatedNames, makeNamesFree } from './icon-names';
+import { findRepeatedNames, makeNamesUnique } from './icon-names';
 import { toSpecName } from './set-spec';
 
 type Kind = 'append' | 'batch' | 'all';
@@ -37,7 +37,7 @@ const listNames = (sheet: IconSetSheet): string[] =>
 function listNamesWithDeleted(sheet: IconSetSheet, taken: readonly string[]): string[] {
   const cells = sheet.generationMeta.iconSet.icons.map((_, index) => index);
   const deleted = cells.filter((index) => isCellDeleted(sheet, index));
-  const names = makeNamesFree(
+  const names = makeNamesUnique(
     deleted.map((index) => getCellName(sheet, index)),
     taken,
   );
@@ -128,7 +128,7 @@ interface NewVersion {
 function copyGroups(from: string, to: string, version: NewVersion): void {
   if (localStorage.getItem(to)) return;
   const { operation, bases, offset, icons } = version;
-  const oldNames = placeIconNames(bases);
+  const oldNames = listOriginalNames(bases);
   const groups = readIconSetGroups(from, oldNames);
   const names = {
     append: [...oldNames, ...icons],

@@ -1,5 +1,5 @@
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { getIconSetAnimation, type IconSetSheet, isBaseSheet, placeIconNames } from '../sheets';
+import { getIconSetAnimation, type IconSetSheet, isBaseSheet, listOriginalNames } from '../sheets';
 
 /** Describes a whole set. Its `icons` are the original names by place, under which the set's groups are stored. */
 export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly IconSetSheet[]): IconSetSpec {
@@ -11,7 +11,7 @@ export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly
   return {
     ...spec,
     name: sheet.displayName || spec.name,
-    icons: placeIconNames(originals),
+    icons: listOriginalNames(originals),
     ...(animation && { animation }),
   };
 }

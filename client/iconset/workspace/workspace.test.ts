@@ -4,7 +4,7 @@ import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { TestClient } from '@/service/testing/client';
-import { openTestService, PATIENTLY } from '@/service/testing/test-service';
+import { LONG_TIMEOUT, openTestService } from '@/service/testing/test-service';
 import { openHostedPage, stubLocalStorage } from '../../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '../generation-handlers';
 import { IconSetGenerationRunner, type IconSetRunnerState } from '../generation-runner';
@@ -95,7 +95,7 @@ test('a local set can be opened and renamed while the service doesn’t respond'
   service.delay({ path: '/api/ai/results', ms: 60_000, times: 9 });
   selectIconSet(session, findSet('Essentials'));
   void showSelectedSet(session, session.lifetime.signal);
-  await expect.poll(() => state().openSet?.spec.name, PATIENTLY).toBe('Essentials');
+  await expect.poll(() => state().openSet?.spec.name, LONG_TIMEOUT).toBe('Essentials');
   await renameIconSet(session, 'My first set', findSet('Essentials'), TEXTS);
   expect([state().openSet?.spec.name, state().tabs.map(getSetName)]).toEqual(['My-first-set', ['My-first-set']]);
   expect(setNames()).toContain('My-first-set');
@@ -145,7 +145,7 @@ test('a retry after a lost response draws only one new icon, which the displayed
     .poll(async () => {
       await loadIconSetLibrary(session);
       return state().replacementJobs;
-    }, PATIENTLY)
+    }, LONG_TIMEOUT)
     .toEqual([]);
   expect(state().selected && isBaseSheet(state().selected as IconSetSheet)).toBe(true);
   await showSelectedSet(session, session.lifetime.signal);
@@ -170,7 +170,7 @@ test.each([
     await showSelectedSet(session, session.lifetime.signal);
     return state().openSet?.sheets.filter((one) => !isBaseSheet(one));
   };
-  await expect.poll(listReplacements, PATIENTLY).toHaveLength(1);
+  await expect.poll(listReplacements, LONG_TIMEOUT).toHaveLength(1);
   const { sheets = [] } = state().openSet ?? {};
   await regenerateIconSetItem(session, isAskedAnew ? { ...order, seen: sheets } : order);
   const isLostOne = sheets.some(({ jobId }) => jobId === state().replacementJobs.at(-1)?.jobId);
@@ -202,7 +202,7 @@ test('an unreadable sheet is regenerated as a whole, and keeps the names of its 
       .openSet?.sheets.filter((one) => getSheetOffset(one) === 0)
       .map(({ id }) => id);
   };
-  await expect.poll(load, PATIENTLY).not.toEqual([sheet.id]);
+  await expect.poll(load, LONG_TIMEOUT).not.toEqual([sheet.id]);
   const [fresh, second] = state().openSet?.sheets ?? [];
   expect(fresh?.generationMeta.iconSet).toMatchObject({ icons, edits: { 1: { name: 'Lens' } } });
   expect([state().replacementJobs, second && getSheetOffset(second)]).toEqual([[], 16]);
@@ -262,7 +262,7 @@ function makeLongSet() {
     onReply: () => {},
     onCompleted: () => {},
   });
-  const isQueued = () => expect.poll(() => runner.getState().plan?.jobId, PATIENTLY).toBeTruthy();
+  const isQueued = () => expect.poll(() => runner.getState().plan?.jobId, LONG_TIMEOUT).toBeTruthy();
   return { runner, unregister, isQueued };
 }
 
@@ -272,12 +272,12 @@ test('a new set opens with its first sheet, and later sheets don’t bring the u
   const { runner, unregister, isQueued } = makeLongSet();
   await isQueued();
   service.endJob({ status: 'completed' });
-  await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), PATIENTLY).toBe('Field Kit');
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), LONG_TIMEOUT).toBe('Field Kit');
   selectIconSet(session, findSet('Essentials'));
-  await expect.poll(() => runner.getState().plan?.offset, PATIENTLY).toBe(16);
+  await expect.poll(() => runner.getState().plan?.offset, LONG_TIMEOUT).toBe(16);
   await isQueued();
   service.endJob({ status: 'completed' });
-  await expect.poll(() => runner.getState().plan, PATIENTLY).toBeNull();
+  await expect.poll(() => runner.getState().plan, LONG_TIMEOUT).toBeNull();
   await loadIconSetLibrary(session);
   expect(getShownName()).toBe('Essentials');
 
@@ -292,12 +292,12 @@ test('a user who switches sets before the first sheet is finished stays there, e
   selectIconSet(session, findSet('Essentials'));
   session.isLibraryLoading = true; // other loads are ignored meanwhile
   service.endJob({ status: 'completed' });
-  await expect.poll(() => runner.getState().plan?.offset, PATIENTLY).toBe(16);
+  await expect.poll(() => runner.getState().plan?.offset, LONG_TIMEOUT).toBe(16);
   await isQueued();
   session.isLibraryLoading = false;
   service.endJob({ status: 'completed' });
-  await expect.poll(() => runner.getState().plan, PATIENTLY).toBeNull();
-  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
+  await expect.poll(() => runner.getState().plan, LONG_TIMEOUT).toBeNull();
+  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), LONG_TIMEOUT).toContain('Field Kit');
   expect(getShownName()).toBe('Essentials');
   unregister();
 });
@@ -323,7 +323,7 @@ test('a set ordered while a dialog is open isn’t shown, as that would close th
   const queued = await orderTent({ name: 'Field Kit' });
   vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
   followQueuedSheet(session, queued);
-  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
+  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), LONG_TIMEOUT).toContain('Field Kit');
   expect(session.awaited).toBeNull();
   expect(state().selected).toBe(findSet('Essentials'));
 });
@@ -342,7 +342,7 @@ test('while icons are added to a set, its new version is shown, so that it gets 
   followQueuedSheet(session, queued);
   dialog.mockReturnValue(null);
   const getShownSet = () => [state().selected].flatMap((shown) => (shown ? getIconSetCollectionId(shown) : []))[0];
-  await expect.poll(async () => loadIconSetLibrary(session).then(getShownSet), PATIENTLY).toBe('set_1');
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownSet), LONG_TIMEOUT).toBe('set_1');
 
   closeIconSetTab(session, 'set_1');
   await loadIconSetLibrary(session);
@@ -363,10 +363,10 @@ test('a set deleted on another device costs nothing more', async () => {
     onReply: () => {},
     onCompleted: () => {},
   });
-  await expect.poll(() => runner.getState().plan?.jobId, PATIENTLY).toBeTruthy();
+  await expect.poll(() => runner.getState().plan?.jobId, LONG_TIMEOUT).toBeTruthy();
   service.endJob({ status: 'completed' });
-  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), PATIENTLY).toContain('Field Kit');
-  await expect.poll(() => runner.getState().plan?.offset, PATIENTLY).toBe(16);
+  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), LONG_TIMEOUT).toContain('Field Kit');
+  await expect.poll(() => runner.getState().plan?.offset, LONG_TIMEOUT).toBe(16);
   const elsewhere = await enterElsewhere();
   await elsewhere.ask('DELETE', `/api/ai/generate?id=${findSet('Field Kit').id}`);
   await loadIconSetLibrary(session);
@@ -399,7 +399,7 @@ test('a set resumed after a restart opens with the sheet that was ordered before
   followResumedSet(session, plan);
   service.endJob({ status: 'completed' });
   const getShownName = () => state().selected?.generationMeta.iconSet.name;
-  await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), PATIENTLY).toBe('Field Kit');
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), LONG_TIMEOUT).toBe('Field Kit');
   selectIconSet(session, findSet('Essentials'));
   followResumedSet(session, plan);
   expect(getShownName()).toBe('Field Kit');

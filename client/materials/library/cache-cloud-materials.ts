@@ -2,7 +2,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { nameCloudImage } from '@/lib/materials/kinds';
+import { getCloudImageName } from '@/lib/materials/kinds';
 import type { CloudMaterialRecord } from '../../sync/read-cloud-records';
 import { importRemoteUrlToDesktopMaterial } from '../import-material';
 
@@ -26,7 +26,7 @@ export async function cacheCloudMaterial(
       remoteId: id,
       remoteKind: type,
       remoteUrl: imageUrl,
-      fileName: filename || nameCloudImage(type, id),
+      fileName: filename || getCloudImageName(type, id),
       nameWhenNew: generationMeta?.userDescription || prompt,
       expectedNamespace,
     });

@@ -84,7 +84,7 @@ async function importChosenFiles(): Promise<boolean> {
   const { importFileInPage } = await import('../import-in-page');
   const images = await importEach(await chooseImageFiles(), async (file) => {
     try {
-      const image = await importFileInPage(file, { account, mustBeKept: true });
+      const image = await importFileInPage(file, { account, mustBeStored: true });
       await image.sent; // awaited because the upload queue is limited
       return image;
     } catch (error) {

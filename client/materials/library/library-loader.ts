@@ -105,7 +105,7 @@ export class LibraryLoader {
   }
 
   /** Reports the last image in view, so that more can be loaded. */
-  reach(item: LibraryMaterialItem | undefined): void {
+  setLastVisible(item: LibraryMaterialItem | undefined): void {
     this.#lastTimeInView = item ? materialTimeMs(item.createdAt) : null;
     this.#loadMore();
   }

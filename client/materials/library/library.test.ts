@@ -49,7 +49,7 @@ test('copies the images of the account to this device without reloading the list
 
   // Scrolls down until everything is loaded, as the view does.
   await vi.waitFor(() => {
-    loader.reach(store().allMaterials.at(-1));
+    loader.setLastVisible(store().allMaterials.at(-1));
     expect(store().allMaterials.length).toBe(totalCount);
   }, 10_000);
   await vi.waitFor(() => expect(store().allMaterials.every(({ id }) => id.startsWith('mat_'))).toBe(true), 10_000);
@@ -71,7 +71,7 @@ async function startAtTop() {
   await importImages(page, 1);
   const [newest] = await page.bridge.materials.list();
   if (!newest) throw new Error('The image is missing.');
-  const openAtTop = () => open(page).loader.reach({ ...toLibraryItem(newest), createdAt: Date.now() });
+  const openAtTop = () => open(page).loader.setLastVisible({ ...toLibraryItem(newest), createdAt: Date.now() });
   openAtTop();
   const count = () => store().pagination.all.totalCount;
   const isHere = () => store().allMaterials.find(({ desktopRemoteId }) => desktopRemoteId);
@@ -115,7 +115,7 @@ test('skips no image when another device deletes one between two page loads', as
   const response = await universalFetch(`/api/ai/generate?id=${doomedId}`, { method: 'DELETE' });
   expect(response.ok).toBe(true);
   await vi.waitFor(() => {
-    loader.reach(store().allMaterials.at(-1));
+    loader.setLastVisible(store().allMaterials.at(-1));
     // The deleted image may still be listed, if it was copied to this device in time.
     const others = store().allMaterials.filter((item) => toCloudId(item) !== doomedId);
     expect(others).toHaveLength(totalCount - 1);

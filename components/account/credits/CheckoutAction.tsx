@@ -33,7 +33,7 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
 
   const order = describeOrder(selected, productId, checkoutId, user);
   const checkoutButton = (
-    <Button variant="primary" size="action" pressedOnce>
+    <Button variant="primary" size="action" hasCooldown>
       {button.continueToCheckout}
       <ArrowUpRight />
     </Button>
@@ -60,7 +60,7 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
     <Button
       variant="primary"
       size="action"
-      pressedOnce
+      hasCooldown
       busy={popup.isVerifying}
       disabled={popup.isVerifying}
       onClick={startPopup}

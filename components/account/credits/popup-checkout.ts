@@ -1,6 +1,6 @@
 // Purchases in a page without the desktop application: the checkout opens in a popup, which reports the payment.
 import type { CheckoutFields } from '@/client/account/checkout';
-import { openOwnWindow } from '@/client/account/own-window';
+import { openPopupWindow } from '@/client/account/popup-window';
 import { isRecord } from '@/lib/utils/records';
 
 const SUCCESS_MESSAGE = 'glimbra:credits-topup-success';
@@ -20,7 +20,7 @@ export function openCheckoutPopup(checkoutId: string, order: PopupOrder): Window
     metadata: JSON.stringify(metadata),
     successUrl,
   });
-  return openOwnWindow(`/checkout?${query}`, `glimbra-creem-checkout-${checkoutId}`);
+  return openPopupWindow(`/checkout?${query}`, `glimbra-creem-checkout-${checkoutId}`);
 }
 
 export function watchClosing(popup: Window, onClosed: () => void): () => void {

@@ -2,7 +2,7 @@
 import { create } from 'zustand';
 import { captureAccount } from '@/client/account/account-scope';
 import { awaitPayment, type PaymentOutcome } from '@/client/account/await-payment';
-import { takeArrivedCredits } from '@/client/account/credit-arrival';
+import { updateBalanceAfterPayment } from '@/client/account/credit-arrival';
 import { verifyPurchase } from '@/client/account/verify-purchase';
 import { retryUntilDone } from '@/client/ai/retry-until-done';
 import { onSessionUserLeave } from '@/stores/session';
@@ -68,7 +68,7 @@ async function followPayment(checkoutId: string, isWindowClosed: boolean): Promi
       signal,
     });
     if (outcome.status === 'paid') {
-      await takeArrivedCredits(outcome.answer.balance);
+      await updateBalanceAfterPayment(outcome.answer.balance);
       if (!signal.aborted) usePopupPayment.setState(START);
       return;
     }
@@ -82,6 +82,6 @@ async function followPayment(checkoutId: string, isWindowClosed: boolean): Promi
 async function takeLatePayment(checkoutId: string, isCurrent: () => boolean): Promise<boolean> {
   const answer = await verifyPurchase(checkoutId).catch(() => null);
   if (!answer?.verified) return false;
-  if (isCurrent()) await takeArrivedCredits(answer.balance);
+  if (isCurrent()) await updateBalanceAfterPayment(answer.balance);
   return true;
 }

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { awaitPayment } from '@/client/account/await-payment';
-import { takeArrivedCredits } from '@/client/account/credit-arrival';
+import { updateBalanceAfterPayment } from '@/client/account/credit-arrival';
 import { removeUrlSearchParam, URL_PARAM_KEYS } from '@/client/account/url-params';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { useCreditsStore } from '@/stores/credits';
@@ -50,7 +50,7 @@ export function usePurchaseCheck(): PurchaseCheck {
       newest.current = null;
       setResult({ status: 'success', amount: outcome.answer.amount });
       // Needed even if the dialog was closed meanwhile, as the balance is shown elsewhere, too.
-      await takeArrivedCredits(null);
+      await updateBalanceAfterPayment(null);
     } catch (error) {
       if (!signal.aborted) throw error;
     }

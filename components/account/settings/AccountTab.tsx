@@ -1,7 +1,7 @@
 import { LogOut, Trash2 } from 'lucide-react';
 import { Button, Notice, Separator } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { NoticeText, SettingHead, SettingsTab } from './SettingsTab';
+import { NoticeText, SettingHeader, SettingsTab } from './SettingsTab';
 import type { AccountExit } from './use-account-exit';
 
 interface AccountTabProps {
@@ -14,12 +14,12 @@ export function AccountTab({ exit: { isSigningOut, requestLeave }, onDelete }: A
   const texts = userSettings.account;
   return (
     <SettingsTab className="gap-3">
-      <SettingHead title={auth.signOut} description={texts.signOutDescription} />
+      <SettingHeader title={auth.signOut} description={texts.signOutDescription} />
       <Button size="lg" icon={<LogOut />} busy={isSigningOut} onClick={() => void requestLeave()}>
         {isSigningOut ? common.loading : auth.signOut}
       </Button>
       <Separator className="my-2" />
-      <SettingHead title={texts.deleteAccount} description={texts.deleteAccountDescription} isDangerous />
+      <SettingHeader title={texts.deleteAccount} description={texts.deleteAccountDescription} isDangerous />
       <Notice role="note" className="shrink-0">
         <NoticeText title={texts.deleteWarningTitle}>{texts.deleteWarningDescription}</NoticeText>
       </Notice>

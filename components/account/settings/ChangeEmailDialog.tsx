@@ -5,8 +5,8 @@ import { validateEmail } from '@/client/account/credential-rules';
 import {
   EMAIL_IN_USE,
   EMAIL_VERIFIED_PATH,
-  findEmailObstacle,
-  findPasswordObstacle,
+  findEmailError,
+  findPasswordError,
   WRONG_PASSWORD,
 } from '@/client/account/email-change';
 import { Button, DialogFooter, Notice, useStableCallback } from '@/components/ui';
@@ -15,7 +15,7 @@ import { useLanguage } from '@/i18n';
 import { useSessionEmail } from '@/stores/session';
 import { toast } from '@/stores/toast';
 import { Field } from './Field';
-import { FormDialog, FormDialogHead } from './FormDialog';
+import { FormDialog, FormDialogHeader } from './FormDialog';
 import { useFormSubmission } from './use-form-submission';
 
 export interface ChangeEmailDialogProps {
@@ -71,10 +71,10 @@ function EmailForm({ isOpen, onSent, onClose }: EmailFormProps) {
     if (brokenRule) throw new Error(brokenRule);
     if (email.toLowerCase() === currentEmail.toLowerCase()) throw new Error(texts.emailSameAsCurrent);
     setChecking(true);
-    const obstacle = await findEmailObstacle(email).finally(() => setChecking(false));
-    if (obstacle) throw new Error(obstacle === EMAIL_IN_USE ? texts.emailAlreadyInUse : obstacle);
-    const doubt = await findPasswordObstacle(password);
-    if (doubt) throw new Error(doubt === WRONG_PASSWORD ? texts.incorrectPassword : doubt);
+    const emailError = await findEmailError(email).finally(() => setChecking(false));
+    if (emailError) throw new Error(emailError === EMAIL_IN_USE ? texts.emailAlreadyInUse : emailError);
+    const passwordError = await findPasswordError(password);
+    if (passwordError) throw new Error(passwordError === WRONG_PASSWORD ? texts.incorrectPassword : passwordError);
     const callbackURL = isDesktopRuntime()
       ? getDesktopPublicUrl(EMAIL_VERIFIED_PATH)
       : location.origin + EMAIL_VERIFIED_PATH;
@@ -88,7 +88,7 @@ function EmailForm({ isOpen, onSent, onClose }: EmailFormProps) {
 
   return (
     <>
-      <FormDialogHead icon={Mail} title={texts.changeEmail} description={texts.changeEmailDescription} />
+      <FormDialogHeader icon={Mail} title={texts.changeEmail} description={texts.changeEmailDescription} />
       <form
         noValidate
         className="flex flex-col"
@@ -158,7 +158,7 @@ function SentStep({ email, onClose }: { readonly email: string; readonly onClose
   ];
   return (
     <>
-      <FormDialogHead icon={MailCheck} iconClassName="text-success" title={texts.emailChangeRequested} />
+      <FormDialogHeader icon={MailCheck} iconClassName="text-success" title={texts.emailChangeRequested} />
       <div className="rounded-card bg-canvas px-3 py-2.5">
         <p className="text-fg-muted text-ui">{texts.verificationSentTo}</p>
         <p className="select-text break-all font-mono text-body text-fg">{email}</p>

@@ -2,12 +2,12 @@ import { RectangleEllipsis } from 'lucide-react';
 import { useState } from 'react';
 import { authClient } from '@/client/account/auth-client';
 import { validatePassword } from '@/client/account/credential-rules';
-import { findPasswordObstacle } from '@/client/account/email-change';
+import { findPasswordError } from '@/client/account/email-change';
 import { Button, DialogFooter, Notice, useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { toast } from '@/stores/toast';
 import { Field } from './Field';
-import { FormDialog, FormDialogHead } from './FormDialog';
+import { FormDialog, FormDialogHeader } from './FormDialog';
 import { PasswordStrengthMeter } from './PasswordStrengthMeter';
 import { useFormSubmission } from './use-form-submission';
 
@@ -32,7 +32,7 @@ async function changePassword(currentPassword: string, newPassword: string): Pro
     if (error) throw new Error(error.message || FAILURE);
   } catch (error) {
     // If only the response was lost, now or earlier, the new password is valid. An unchanged one proves nothing.
-    if (newPassword === currentPassword || (await findPasswordObstacle(newPassword)) !== null) throw error;
+    if (newPassword === currentPassword || (await findPasswordError(newPassword)) !== null) throw error;
   }
 }
 
@@ -64,7 +64,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
 
   return (
     <>
-      <FormDialogHead
+      <FormDialogHeader
         icon={RectangleEllipsis}
         title={texts.changePassword}
         description={texts.changePasswordDescription}

@@ -21,19 +21,19 @@ export function FormDialog({ open, onOpenChange, children }: FormDialogProps) {
   );
 }
 
-interface FormDialogHeadProps {
+interface FormDialogHeaderProps {
   readonly icon: LucideIcon;
   readonly iconClassName?: string;
   readonly title: string;
   readonly description?: string;
 }
 
-export function FormDialogHead({
+export function FormDialogHeader({
   icon: Icon,
   iconClassName = 'text-fg-muted',
   title,
   description,
-}: FormDialogHeadProps) {
+}: FormDialogHeaderProps) {
   return (
     <DialogHeader>
       <DialogTitle className="flex items-center gap-2 pr-8">

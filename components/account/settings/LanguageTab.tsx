@@ -1,6 +1,6 @@
 import { Notice, Select } from '@/components/ui';
 import { SUPPORTED_LANGUAGES, useLanguage } from '@/i18n';
-import { SettingHead, SettingsTab } from './SettingsTab';
+import { SettingHeader, SettingsTab } from './SettingsTab';
 
 const OPTIONS = Object.values(SUPPORTED_LANGUAGES).map(({ code, name, nativeName }) => ({
   value: code,
@@ -12,7 +12,7 @@ export function LanguageTab() {
   const texts = t.userSettings.language;
   return (
     <SettingsTab className="gap-3">
-      <SettingHead title={texts.title} description={texts.description} />
+      <SettingHeader title={texts.title} description={texts.description} />
       <Select
         size="lg"
         label={texts.title}

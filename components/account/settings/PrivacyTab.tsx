@@ -11,7 +11,7 @@ export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
   const { choices, change, isChanged, isSaving, save, isOutOfReach, retry } = privacy;
   return (
     <SettingsTab
-      foot={
+      footer={
         <Button variant={isChanged ? 'primary' : 'secondary'} size="lg" busy={isSaving} onClick={() => void save()}>
           {texts.savePreferences}
         </Button>

@@ -11,7 +11,7 @@ export function ProfileTab({ name }: { readonly name: DisplayName }) {
   const { entered, setEntered, isSaving, error, canSave, save } = name;
   return (
     <SettingsTab
-      foot={
+      footer={
         <Button
           type="submit"
           form={formId}

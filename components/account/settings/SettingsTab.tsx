@@ -3,32 +3,32 @@ import { cn } from '@/lib/utils/cn';
 
 interface SettingsTabProps {
   /** The button that saves the tab. It stays in place while the rest scrolls. */
-  readonly foot?: ReactNode;
+  readonly footer?: ReactNode;
   readonly className?: string;
   readonly children: ReactNode;
 }
 
-export function SettingsTab({ foot, className, children }: SettingsTabProps) {
+export function SettingsTab({ footer, className, children }: SettingsTabProps) {
   return (
     <>
       <div className={cn('flex min-h-0 flex-1 flex-col overflow-y-auto px-6 pt-3 pb-6', className)}>{children}</div>
-      {foot && (
+      {footer && (
         <div data-dialog-foot className="flex shrink-0 justify-end border-line border-t px-6 py-4">
-          {foot}
+          {footer}
         </div>
       )}
     </>
   );
 }
 
-interface SettingHeadProps {
+interface SettingHeaderProps {
   readonly title: string;
   readonly description: string;
   /** Shows the title in red, for actions that can't be undone. */
   readonly isDangerous?: boolean;
 }
 
-export function SettingHead({ title, description, isDangerous = false }: SettingHeadProps) {
+export function SettingHeader({ title, description, isDangerous = false }: SettingHeaderProps) {
   return (
     <div className="min-w-0">
       <h3 className={cn('font-medium text-body', isDangerous ? 'text-destructive' : 'text-fg')}>{title}</h3>

@@ -2,7 +2,7 @@ import { ArrowLeft, KeyRound, MailCheck } from 'lucide-react';
 import { Button, Notice } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { Field } from '../settings/Field';
-import { FormDialogHead } from '../settings/FormDialog';
+import { FormDialogHeader } from '../settings/FormDialog';
 import { BotCheckWidget } from './BotCheckWidget';
 import type { AuthAttempt } from './use-auth-attempt';
 import type { AuthFormState } from './use-auth-form';
@@ -23,7 +23,7 @@ export function ForgotPasswordForm({ form, attempt }: ForgotPasswordFormProps) {
   if (form.isResetSent) {
     return (
       <>
-        <FormDialogHead
+        <FormDialogHeader
           icon={MailCheck}
           iconClassName="text-success"
           title={texts.emailSent}
@@ -35,7 +35,7 @@ export function ForgotPasswordForm({ form, attempt }: ForgotPasswordFormProps) {
   }
   return (
     <>
-      <FormDialogHead icon={KeyRound} title={texts.title} description={texts.description} />
+      <FormDialogHeader icon={KeyRound} title={texts.title} description={texts.description} />
       <form
         noValidate
         className="flex flex-col"

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 import type { AuthError, AuthResult } from '@/client/account/auth-request';
-import { areCookiesKept } from '@/client/account/cookies';
+import { areCookiesEnabled } from '@/client/account/cookies';
 import { useStableCallback } from '@/components/ui';
 import { useLanguage, useSessionTexts } from '@/i18n';
 import { toast } from '@/stores/toast';
@@ -50,7 +50,7 @@ export function useAuthAttempt(isOpen: boolean) {
 
   const attempt = async ({ log, failure, needsCookies = true }: Attempt, work: () => Promise<void>) => {
     // Without cookies, the service would sign the user in, but the page would never get the session.
-    if (needsCookies && !areCookiesKept()) return showError(cookiesNeeded);
+    if (needsCookies && !areCookiesEnabled()) return showError(cookiesNeeded);
     setError(null);
     setLoading(true);
     try {

@@ -7,7 +7,7 @@ import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.pag
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { createAppIconBrief } from '@/lib/ai/design-brief';
-import { holdClock } from '@/lib/testing/hold-clock';
+import { freezeClock } from '@/lib/testing/freeze-clock';
 import { DesignBriefRewriteButton } from './DesignBriefRewriteButton';
 
 const field = page.getByRole('textbox');
@@ -69,7 +69,7 @@ test('a double click starts a rewrite, and does not cancel it', async () => {
   const { answer, arrive } = holdAnswer();
   const { host, screen } = show(answer);
   await screen;
-  holdClock();
+  freezeClock();
   await rewrite.dblClick();
   await expect.element(cancel).toBeVisible();
   arrive();

@@ -32,7 +32,7 @@ export function DesignBriefRewriteButton({ disabled = false, ...options }: Desig
             aria-label={texts.cancel}
             icon={<Spinner />}
             className="text-fg"
-            pressedOnce // the second half of a double click on "AI rewrite" lands here
+            hasCooldown // the second half of a double click on "AI rewrite" lands here
             onClick={cancel}
           >
             {texts.working}
@@ -43,7 +43,7 @@ export function DesignBriefRewriteButton({ disabled = false, ...options }: Desig
             size="sm"
             variant="ghost"
             icon={<WandSparkles />}
-            pressedOnce
+            hasCooldown
             disabled={disabled || !isBriefDescription(options.brief.description)}
             onClick={start}
           >

@@ -44,7 +44,7 @@ export function GenerateButton({
   const isOnCooldown = useGeneratorStore((state) => state.isOnCooldown);
   const imageCount = useGeneratorStore(getImageCount);
   const megapixels = useGeneratorStore((state) => state.referenceImageMegapixels);
-  const isBroke = useCreditsStore(({ balance }) => balance !== null && balance <= 0);
+  const isBalanceTooLow = useCreditsStore(({ balance }) => balance !== null && balance <= 0);
   const isBalanceLoading = useCreditsStore((state) => state.isLoading);
 
   const canGenerate = !disabled && !areModelsLoading && !isOnCooldown && isDescribed && hasStyle && model;
@@ -68,16 +68,16 @@ export function GenerateButton({
   return (
     <>
       <span id={GENERATE_HINT_ID} className="contents">
-        <Hint isBroke={isBroke} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
+        <Hint isBalanceTooLow={isBalanceTooLow} isStyleMissing={isDescribed && !hasStyle} imageCount={imageCount} />
       </span>
       <HoverCard openDelay={200} open={isHovered} onOpenChange={hover}>
         <HoverCardTrigger asChild>
           <span ref={trigger} className="ml-auto shrink-0">
             <Button
-              variant={isBroke ? 'secondary' : 'tonal'}
+              variant={isBalanceTooLow ? 'secondary' : 'tonal'}
               aria-label={ai.generate}
               icon={<Sparkles />}
-              price={isBroke ? undefined : price}
+              price={isBalanceTooLow ? undefined : price}
               busy={isGenerating || (Boolean(canGenerate) && isBalanceLoading)}
               disabled={!canGenerate && !isGenerating}
               onClick={generate}
@@ -97,14 +97,14 @@ export function GenerateButton({
 }
 
 interface HintProps {
-  readonly isBroke: boolean;
+  readonly isBalanceTooLow: boolean;
   readonly isStyleMissing: boolean;
   readonly imageCount: number;
 }
 
-function Hint({ isBroke, isStyleMissing, imageCount }: HintProps) {
+function Hint({ isBalanceTooLow, isStyleMissing, imageCount }: HintProps) {
   const { ai, upscale } = useLanguage().t;
-  if (isBroke) {
+  if (isBalanceTooLow) {
     return (
       <>
         <TriangleAlert className="ml-0.5 size-4 shrink-0 text-warning" />

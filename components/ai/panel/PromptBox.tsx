@@ -54,7 +54,7 @@ export function PromptBox({ disabled, userId, onSignInClick, ...generate }: Prom
           isLow ? 'max-h-[calc(4lh+7px)]' : 'max-h-[calc(6lh+7px)]',
         )}
         onChange={({ target }) => setDescription(target.value)}
-        foot={<GenerateButton disabled={disabled} {...generate} />}
+        footer={<GenerateButton disabled={disabled} {...generate} />}
       />
     </div>
   );

@@ -1,6 +1,6 @@
 import { Ban, ImagePlus } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { getReferenceRoom } from '@/client/ai/add-references';
+import { countFreeReferences } from '@/client/ai/add-references';
 import { useFileDrop } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
@@ -16,7 +16,7 @@ export interface ReferenceDropZoneProps {
 
 /** Adds dropped images as references. Files dropped elsewhere in the window become the icon. */
 export function ReferenceDropZone({ onDrop, maxReferences, currentCount, disabled, children }: ReferenceDropZoneProps) {
-  const room = getReferenceRoom(maxReferences, currentCount);
+  const room = countFreeReferences(maxReferences, currentCount);
   const { isOver, areaProps } = useFileDrop((files) => {
     if (!disabled && room > 0 && files.length > 0) onDrop(files);
     return true;

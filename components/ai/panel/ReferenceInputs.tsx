@@ -1,6 +1,6 @@
 import { Coins, ImagePlus, Images, Plus, Upload, X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { addDroppedReferences, getReferenceRoom, uploadReferenceFiles } from '@/client/ai/add-references';
+import { addDroppedReferences, countFreeReferences, uploadReferenceFiles } from '@/client/ai/add-references';
 import { MaterialImage } from '@/components/materials';
 import {
   Button,
@@ -81,7 +81,7 @@ function useReferenceFiles(limit: number | undefined) {
   const limitTexts = useLimitTexts(limit);
   const [isUploading, setIsUploading] = useState(false);
   const add = async (bringIn: (onWork: () => void) => Promise<void>) => {
-    if (getReferenceRoom(limit, useGeneratorStore.getState().selectedReferences.length) === 0) {
+    if (countFreeReferences(limit, useGeneratorStore.getState().selectedReferences.length) === 0) {
       toast({ variant: 'destructive', ...limitTexts });
       return;
     }

@@ -7,7 +7,7 @@ import {
   EmptyState,
   Skeleton,
   useClientSize,
-  useKeptPlace,
+  useScrollAnchor,
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
@@ -19,7 +19,7 @@ import { HistoryEnd } from './HistoryEnd';
 import { ResultCard } from './ResultCard';
 import { ResultMenuItems } from './ResultMenu';
 import { selectResult } from './result-actions';
-import { useCardWalk } from './use-card-walk';
+import { useCardNavigation } from './use-card-navigation';
 import { getPitch, useCardsInView } from './use-cards-in-view';
 import { useShownWidth } from './use-shown-width';
 
@@ -46,8 +46,8 @@ export function ResultsPane({
   const eagerCount = Math.min(Math.max(2 * layout.columns, 8), 16);
   const cardsInView = useCardsInView(area, cards.length, layout);
   const { start, end } = cardsInView;
-  const { tabStop, walkProps } = useCardWalk(cards, cardsInView, layout.columns);
-  useKeptPlace(area, {
+  const { tabStop, navigationProps } = useCardNavigation(cards, cardsInView, layout.columns);
+  useScrollAnchor(area, {
     listKey: '',
     items: cards,
     getKey: getCardId,
@@ -81,7 +81,7 @@ export function ResultsPane({
       {cards.length === 0 && !isFirstLoad && <NothingYet area={area} />}
       <ContextMenu>
         <ContextMenuTrigger asChild onContextMenu={chooseMenu}>
-          <div className="grid justify-start" style={cardsInView.style} {...walkProps}>
+          <div className="grid justify-start" style={cardsInView.style} {...navigationProps}>
             {cards.length === 0 && isFirstLoad && <WaitingTiles count={eagerCount} />}
             {cards.slice(start, end).map((card, index) => (
               <ResultCard
@@ -130,7 +130,7 @@ const WaitingTiles = ({ count }: { readonly count: number }) =>
     <Skeleton key={index} className="aspect-square w-full" />
   ));
 
-/** Scrolls up when a generation starts, as new images come first. At other times, `useKeptPlace` keeps the position. */
+/** Scrolls up when a generation starts, as new images come first. At other times, `useScrollAnchor` keeps the position. */
 function useTopWhileGenerating(area: RefObject<HTMLElement | null>) {
   const isGenerating = useGeneratorStore((state) => state.isGenerating);
   useEffect(() => {

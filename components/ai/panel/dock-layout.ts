@@ -2,8 +2,8 @@
 import { MATERIAL_GRID_GAP, type MaterialGridLayout } from '../result-grid';
 
 export const FOLDED_DOCK_HEIGHT = 54;
-export const SMALLEST_DOCK_HEIGHT = 350;
-const LARGEST_DOCK_HEIGHT = 480;
+export const MIN_DOCK_HEIGHT = 350;
+const MAX_DOCK_HEIGHT = 480;
 /** In windows lower than this, the dock starts small to leave room for the icon above it. */
 export const LOW_WINDOW_HEIGHT = 800;
 
@@ -13,7 +13,7 @@ const TWO_COLUMNS_WIDTH = 600;
 export const NARROW_COLUMN_WIDTH = 320;
 const WIDEST_COLUMN = 420;
 
-export const clampDockHeight = (height: number) => clamp(height, SMALLEST_DOCK_HEIGHT, LARGEST_DOCK_HEIGHT);
+export const clampDockHeight = (height: number) => clamp(height, MIN_DOCK_HEIGHT, MAX_DOCK_HEIGHT);
 
 /** With enlarged text, a window has few pixels: the icon keeps its share, and the prompt enough to write in. */
 const CRAMPED_WINDOW_HEIGHT = 720;

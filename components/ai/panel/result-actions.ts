@@ -1,7 +1,7 @@
-import { getReferenceRoom } from '@/client/ai/add-references';
+import { countFreeReferences } from '@/client/ai/add-references';
 import { deleteMaterial } from '@/client/materials/delete-material';
 import { loadImage } from '@/client/materials/fetch-image';
-import { nameImageFile, prepareImageDownload } from '@/client/materials/image-download';
+import { getImageFileName, prepareImageDownload } from '@/client/materials/image-download';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { saveFile } from '@/client/materials/save-file';
 import { touchMaterialLastUsed } from '@/client/materials/touch-material';
@@ -9,7 +9,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fillPlaceholders, type UiDictionary } from '@/i18n';
 import { normalizeIconStyleId } from '@/lib/ai/icon-styles';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
-import { nameCloudImage } from '@/lib/materials/kinds';
+import { getCloudImageName } from '@/lib/materials/kinds';
 import { isLocalAddress, toMaterialAddress } from '@/lib/materials/material-address';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { toast } from '@/stores/toast';
@@ -63,7 +63,7 @@ export function addAsReference(
   { addAsReference: t }: UiDictionary['ai'],
 ): void {
   const { selectedReferences, addReference, setActiveTab } = store();
-  if (getReferenceRoom(maxReferenceImages, selectedReferences.length) === 0) {
+  if (countFreeReferences(maxReferenceImages, selectedReferences.length) === 0) {
     const description = fillPlaceholders(t.limitReachedDesc, { max: maxReferenceImages });
     toast({ variant: 'destructive', title: t.limitReached, description });
     return;
@@ -95,7 +95,7 @@ export async function downloadResult({ id, url }: AiGeneratorResult, { common, a
     const file = await prepareImageDownload(bytes);
     const extension = file.extension ?? 'png';
     await saveFile(file.blob, {
-      suggestedName: nameImageFile(nameCloudImage('ai', id), file),
+      suggestedName: getImageFileName(getCloudImageName('ai', id), file),
       filters: [{ name: FILE_KINDS[extension], extensions: [extension] }],
     });
   } catch (error) {

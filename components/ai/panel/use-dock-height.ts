@@ -1,13 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { usePointerDrag, useWindowHeight } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
-import {
-  clampDockHeight,
-  FOLDED_DOCK_HEIGHT,
-  fitDockHeight,
-  LOW_WINDOW_HEIGHT,
-  SMALLEST_DOCK_HEIGHT,
-} from './dock-layout';
+import { clampDockHeight, FOLDED_DOCK_HEIGHT, fitDockHeight, LOW_WINDOW_HEIGHT, MIN_DOCK_HEIGHT } from './dock-layout';
 
 /** The duration of the dock's folding animation. */
 const TOGGLE_MS = 300;
@@ -72,6 +66,6 @@ function useSmallStartInLowWindow() {
   useLayoutEffect(() => {
     const { panelHeight, setPanelHeight } = useGeneratorStore.getState();
     const isUntouched = panelHeight === useGeneratorStore.getInitialState().panelHeight;
-    if (isUntouched && window.innerHeight < LOW_WINDOW_HEIGHT) setPanelHeight(SMALLEST_DOCK_HEIGHT);
+    if (isUntouched && window.innerHeight < LOW_WINDOW_HEIGHT) setPanelHeight(MIN_DOCK_HEIGHT);
   }, []);
 }

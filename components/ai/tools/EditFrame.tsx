@@ -73,21 +73,21 @@ export function EditFrame({
 
 interface ColumnProps {
   /** A row below the contents, at least 76 px high. */
-  readonly foot?: ReactNode;
+  readonly footer?: ReactNode;
   readonly children: ReactNode;
 }
 
 interface EditStageProps extends ColumnProps {
-  /** Replaces the foot with something taller. */
+  /** Replaces the footer with something taller. */
   readonly strip?: ReactNode;
 }
 
 /** The left side of an `EditFrame`, with the picture. */
-export function EditStage({ foot, strip, children }: EditStageProps) {
+export function EditStage({ footer, strip, children }: EditStageProps) {
   return (
     <div className="flex min-w-0 flex-1 flex-col bg-canvas">
       <div className="relative min-h-0 flex-1">{children}</div>
-      {strip ?? <div className="flex h-19 shrink-0 items-center gap-2 px-4">{foot}</div>}
+      {strip ?? <div className="flex h-19 shrink-0 items-center gap-2 px-4">{footer}</div>}
     </div>
   );
 }
@@ -97,15 +97,15 @@ interface EditToolsProps extends ColumnProps {
   readonly lowerTools?: ReactNode;
 }
 
-/** The tools scroll, while the main action stays visible below them. Messages about it belong above it, in `foot`. */
-export function EditTools({ lowerTools, foot, children }: EditToolsProps) {
+/** The tools scroll, while the main action stays visible below them. Messages about it belong above it, in `footer`. */
+export function EditTools({ lowerTools, footer, children }: EditToolsProps) {
   return (
     <div className="flex w-95 shrink-0 flex-col border-line border-l">
       <div className="min-h-0 flex-1 overflow-y-auto pt-1">{children}</div>
       {lowerTools && <div className="shrink-0 border-line border-t pt-1">{lowerTools}</div>}
-      {foot && (
+      {footer && (
         <div data-dialog-foot className="flex min-h-19 shrink-0 flex-col justify-center gap-2 border-line border-t p-4">
-          {foot}
+          {footer}
         </div>
       )}
     </div>

@@ -10,7 +10,7 @@ import {
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import { useIsBroke } from './use-is-broke';
+import { useIsBalanceTooLow } from './use-is-balance-too-low';
 
 export interface SpendButtonProps {
   /** In hundredths of a credit. */
@@ -45,22 +45,22 @@ export function SpendButton({
   children,
 }: SpendButtonProps) {
   const { topUpButton } = useLanguage().t.credits.dialog;
-  const isBroke = useIsBroke(cost) && !busy;
+  const isBalanceTooLow = useIsBalanceTooLow(cost) && !busy;
   const [isHovered, setIsHovered] = useState(false);
   return (
     <HoverCard openDelay={200} closeDelay={0} open={isHovered && !hidesCost} onOpenChange={setIsHovered}>
       <HoverCardTrigger asChild>
         <Button
-          variant={isBroke ? 'secondary' : variant}
+          variant={isBalanceTooLow ? 'secondary' : variant}
           size={size}
           className="w-full [&>span:last-child]:absolute [&>span:last-child]:right-3"
-          icon={isBroke ? <Wallet /> : icon}
-          price={isBroke || busy ? undefined : formatCreditUnits(cost)}
+          icon={isBalanceTooLow ? <Wallet /> : icon}
+          price={isBalanceTooLow || busy ? undefined : formatCreditUnits(cost)}
           busy={busy}
-          disabled={disabled && !isBroke}
-          onClick={isBroke ? onOpenCreditsDialog : onClick}
+          disabled={disabled && !isBalanceTooLow}
+          onClick={isBalanceTooLow ? onOpenCreditsDialog : onClick}
         >
-          {isBroke ? topUpButton : children}
+          {isBalanceTooLow ? topUpButton : children}
         </Button>
       </HoverCardTrigger>
       <HoverCardContent side="top" className="w-(--radix-hover-card-trigger-width) max-w-none">

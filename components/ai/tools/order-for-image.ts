@@ -18,7 +18,7 @@ interface ImageOrder extends Omit<AiJobOrder, 'source' | 'createBody' | 'createB
 }
 
 /** Returns the key by which a running job is found again. */
-export const nameSource = ({
+export const getSourceKey = ({
   sourceImageId,
   sourceImageUrl,
 }: {
@@ -43,7 +43,7 @@ export function orderForImage(jobs: JobRegistry, order: ImageOrder): Promise<Ord
   const isUnknown = !sourceImageR2Key && needsTemporaryUpload(sourceImageId, sourceImageUrl);
   return orderAiJob(jobs, {
     ...rest,
-    source: nameSource(image),
+    source: getSourceKey(image),
     createBody: async () => describe(isUnknown ? await upload() : sourceImageR2Key || undefined),
     createBodyWithCopy: async () => {
       const key = isUnknown ? null : await upload().catch(() => null);

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { holdsUnsavedWork, useEditorStore } from '@/stores/editor';
+import { hasUnsavedWork, useEditorStore } from '@/stores/editor';
 import { useUnsavedWork } from '@/stores/unsaved-work';
 import { useEditFiles } from './use-edit-files';
 
@@ -17,8 +17,8 @@ export function useUnsavedChanges(): void {
     [],
   );
   const { saveEditFile } = useEditFiles();
-  useUnsavedWork(useEditorStore(holdsUnsavedWork), async () => {
+  useUnsavedWork(useEditorStore(hasUnsavedWork), async () => {
     await saveEditFile();
-    return !holdsUnsavedWork(useEditorStore.getState());
+    return !hasUnsavedWork(useEditorStore.getState());
   });
 }

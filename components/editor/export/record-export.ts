@@ -8,7 +8,7 @@ import { syncInBackground } from '@/client/sync/sync-in-background';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
-import { mayCopyToCloud } from '@/lib/preferences/server-preferences';
+import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { ExportRecord } from './remember-in-page';
 
@@ -62,7 +62,7 @@ async function recordInCloud(
   local: LocalEntry | null,
 ): Promise<void> {
   try {
-    if (!(await mayCopyToCloud(expectedNamespace))) return;
+    if (!(await isCloudCopyAllowed(expectedNamespace))) return;
     const imageIds = await resolveCloudImageIds(upload.snapshot);
     if (!imageIds.sourceImageId && !imageIds.aiGeneratedImageId) {
       throw new Error('Desktop material was not synced to cloud');

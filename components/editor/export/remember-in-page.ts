@@ -2,9 +2,9 @@
 
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { loadImage } from '@/client/materials/fetch-image';
-import { nameImageAsInAccount } from '@/client/page-db/forget-image';
+import { updateUploadedImageId } from '@/client/page-db/forget-image';
 import { addHistoryEntry, findHistoryEntryByImageIds, updateHistoryEntryTimestamp } from '@/client/page-db/history-db';
-import { hasObjectDatabase, noteUnkept } from '@/client/page-db/storage-errors';
+import { hasObjectDatabase, reportIfStorageFull } from '@/client/page-db/storage-errors';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { toDataKey } from '@/lib/utils/data-key';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
@@ -31,11 +31,11 @@ export async function rememberInPage(record: ExportRecord, exportId: string, use
     } else {
       await addHistoryEntry(entry, userId);
     }
-    await nameImageAsInAccount(sourceImageId, userId);
+    await updateUploadedImageId(sourceImageId, userId);
     return hasObjectDatabase();
   } catch (error) {
     console.warn('[History] Failed to remember the export in this browser:', error);
-    noteUnkept(error);
+    reportIfStorageFull(error);
     return false;
   }
 }

@@ -3,7 +3,7 @@ import { useStableCallback } from '@/components/ui';
 import { useFocusAfterRemoval } from '../style-fields/use-focus-after-removal';
 import { ActiveStop } from './ActiveStop';
 import { GradientArea, type GradientAreaProps } from './GradientArea';
-import { FEWEST_STOPS, findNeighbour, type Stops, updateStop } from './gradient-stops';
+import { findNeighbour, MIN_STOPS, type Stops, updateStop } from './gradient-stops';
 import { StopBar } from './StopBar';
 import { StopList } from './StopList';
 
@@ -31,13 +31,13 @@ export function GradientStopEditor(props: GradientStopEditorProps) {
   const list = useRef<HTMLUListElement>(null);
   const keepFocus = useFocusAfterRemoval(list, stops);
   const remove = (id: string) => {
-    if (stops.length <= FEWEST_STOPS) return;
+    if (stops.length <= MIN_STOPS) return;
     keepFocus();
     const neighbour = findNeighbour(stops, id);
     onChange(stops.filter((stop) => stop.id !== id));
     if (id === selected?.id && neighbour) select(neighbour.id);
   };
-  const removable = stops.length > FEWEST_STOPS;
+  const removable = stops.length > MIN_STOPS;
 
   return (
     <>

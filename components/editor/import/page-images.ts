@@ -4,7 +4,7 @@ import { canSyncToCloud, useCanSyncToCloud } from '@/client/materials/cloud-acce
 import { loadImage } from '@/client/materials/fetch-image';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { isLocalImageId } from '@/lib/materials/material-address';
-import { askCloudSyncAllowed } from '@/lib/preferences/server-preferences';
+import { fetchCloudSyncAllowed } from '@/lib/preferences/server-preferences';
 import { extensionOfMimeType } from '@/lib/utils/image/image-format';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 
@@ -50,7 +50,7 @@ async function sendToAccount(
   const { isImageWaiting } = await import('@/client/page-db/materials-db');
   if (await isImageWaiting(id, account.userId).catch(() => false)) return; // the import has already queued the upload
   // Without a response, the setting stored on this device applies, and the import queues the upload.
-  await askCloudSyncAllowed(account.expectedNamespace).catch(() => undefined);
+  await fetchCloudSyncAllowed(account.expectedNamespace).catch(() => undefined);
   if (!account.isCurrent()) return;
   if (!canSyncToCloud()) return onForbidden();
   const image = await loadImage(preview);

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { carriesFiles, getDraggedFiles, markOwnDrag } from '@/lib/utils/dragged-files';
+import { getDraggedFiles, hasFiles, markOwnDrag } from '@/lib/utils/dragged-files';
 import { isEditableText } from '../editable-text';
 import { useImageImport } from './use-image-import';
 
@@ -25,7 +25,7 @@ export function useImageDrop(isActive: boolean): boolean {
     // `dragenter` has to be cancelled, too: it decides whether a drop is accepted until the next `dragover`, which may
     // never arrive after a dialog has closed under the files.
     keepPage(event);
-    if (!carriesFiles(event.dataTransfer)) return;
+    if (!hasFiles(event.dataTransfer)) return;
     setIsDragging(true);
     hideAfter(AFTER_SILENCE_MS);
   });
@@ -71,5 +71,5 @@ export function useImageDrop(isActive: boolean): boolean {
 
 /** Prevents the browser's default action, except for text that is dragged into a text field. */
 function keepPage(event: DragEvent): void {
-  if (carriesFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
+  if (hasFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
 }

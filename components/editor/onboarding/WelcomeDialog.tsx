@@ -91,7 +91,7 @@ function WelcomeTour({
   return (
     <>
       <div key={index} className="flex flex-1 animate-fade-in flex-col">
-        <StepHead step={step} isCompact={isCompact} />
+        <StepHeader step={step} isCompact={isCompact} />
         <Features step={step} isCompact={isCompact} />
       </div>
       {/* Screen readers read the first step as the dialog opens. */}
@@ -130,7 +130,7 @@ interface StepPartProps {
   readonly isCompact: boolean;
 }
 
-function StepHead({ step, isCompact }: StepPartProps) {
+function StepHeader({ step, isCompact }: StepPartProps) {
   const Picture = step.picture;
   const pictureSize = isCompact ? 'size-9' : 'size-12';
   return (

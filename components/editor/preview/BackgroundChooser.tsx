@@ -3,15 +3,15 @@ import { IconButton, Popover, PopoverContent, PopoverTrigger } from '@/component
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import type { PreviewBackground } from '@/stores/ui';
-import { PREVIEW_GROUNDS, type PreviewGround } from './preview-backgrounds';
+import { PREVIEW_BACKDROPS, type PreviewBackdrop } from './preview-backgrounds';
 
 interface BackgroundChooserProps {
-  readonly ground: PreviewGround;
+  readonly backdrop: PreviewBackdrop;
   readonly onChange?: (background: PreviewBackground) => void;
 }
 
 /** Stays open after a choice, so that the user can compare backgrounds. */
-export function BackgroundChooser({ ground, onChange }: BackgroundChooserProps) {
+export function BackgroundChooser({ backdrop, onChange }: BackgroundChooserProps) {
   const names = useLanguage().t.iconGenerator.preview.backgrounds;
   const [isOpen, setIsOpen] = useState(false);
   return (
@@ -20,18 +20,18 @@ export function BackgroundChooser({ ground, onChange }: BackgroundChooserProps) 
         <IconButton
           label={names.switchBackground}
           tooltip={!isOpen && names.switchBackground}
-          icon={<Swatch ground={ground} />}
+          icon={<Swatch backdrop={backdrop} />}
         />
       </PopoverTrigger>
       <PopoverContent align="start" className="flex gap-1 p-1.5">
-        {PREVIEW_GROUNDS.map((other) => (
+        {PREVIEW_BACKDROPS.map((other) => (
           <IconButton
             key={other.value}
             label={names[other.key]}
-            aria-pressed={other === ground}
-            icon={<Swatch ground={other} />}
+            aria-pressed={other === backdrop}
+            icon={<Swatch backdrop={other} />}
             onClick={() => onChange?.(other.value)}
-            className={cn(other === ground && 'bg-control-press')}
+            className={cn(other === backdrop && 'bg-control-press')}
           />
         ))}
       </PopoverContent>
@@ -39,11 +39,11 @@ export function BackgroundChooser({ ground, onChange }: BackgroundChooserProps) 
   );
 }
 
-function Swatch({ ground }: { readonly ground: PreviewGround }) {
+function Swatch({ backdrop }: { readonly backdrop: PreviewBackdrop }) {
   return (
     <span
       className="forced-color-adjust-none size-4.5 rounded-full outline outline-line-strong -outline-offset-1"
-      style={{ background: ground.swatch }}
+      style={{ background: backdrop.swatch }}
     />
   );
 }

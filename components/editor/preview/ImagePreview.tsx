@@ -8,7 +8,7 @@ import { findGradientLayer } from './gradient-handles';
 import { LiveIcon } from './LiveIcon';
 import { PreviewContextMenu } from './PreviewContextMenu';
 import { type PreviewMode, PreviewToolbar } from './PreviewToolbar';
-import { findGround } from './preview-backgrounds';
+import { findBackdrop } from './preview-backgrounds';
 import { RenderedViews } from './RenderedViews';
 import { Stage } from './Stage';
 import { fitStage, STAGE_SIDE } from './stage-size';
@@ -60,12 +60,12 @@ export function ImagePreview(props: ImagePreviewProps) {
   const density = scale * window.devicePixelRatio;
   const picture = useLivePicture(imagePreview, (STAGE_SIDE * density * options.iconScale) / 100);
   const loadSource = useSourceDataUrl(imagePreview);
-  const ground = findGround(props.previewBackground);
+  const backdrop = findBackdrop(props.previewBackground);
   const fileActions = useFileActions(props);
   const isEditable = Boolean(props.currentMaterialId);
   const gradientLayer = onChange && findGradientLayer(options, props.selectedBackgroundLayerId);
   const showsTiles = mode === 'png' && selectedPresets.length > 0;
-  const stage = { scale, area: size, background: ground.stage };
+  const stage = { scale, area: size, background: backdrop.stage };
 
   return (
     <div className="flex h-full min-w-0 flex-col">
@@ -76,7 +76,7 @@ export function ImagePreview(props: ImagePreviewProps) {
         hideFileMenu={props.hideFileMenu ?? false}
         mode={mode}
         onModeChange={props.onModeChange}
-        ground={ground}
+        backdrop={backdrop}
         onBackgroundChange={props.onPreviewBackgroundChange}
         zoom={zoom}
         onZoomChange={setZoom}
@@ -100,7 +100,7 @@ export function ImagePreview(props: ImagePreviewProps) {
                 options={options}
                 presets={selectedPresets}
                 loadSource={loadSource}
-                ground={ground}
+                backdrop={backdrop}
                 stage={stage}
                 zoom={zoom}
               />

@@ -4,7 +4,7 @@ import type { PlatformPreset } from '@/lib/generator/presets';
 import { getPlatformDisplayName } from '@/lib/generator/presets/platform-names';
 import { planTiles } from './platform-tiles';
 import { RenderedIcon } from './RenderedIcon';
-import { nameTile, type Renders } from './use-renders';
+import { getTileKey, type Renders } from './use-renders';
 
 interface PlatformTilesProps {
   readonly presets: readonly PlatformPreset[];
@@ -30,7 +30,7 @@ export function PlatformTiles({ presets, renders, background, zoom }: PlatformTi
                   style={{ width: side, height: side, background }}
                 >
                   <RenderedIcon
-                    url={renders?.get(nameTile(preset.name, size.name))}
+                    url={renders?.get(getTileKey(preset.name, size.name))}
                     side={side}
                     isPixelated={isPixelated}
                   />

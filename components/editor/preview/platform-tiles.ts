@@ -20,13 +20,13 @@ export function planTiles({ sizes }: PlatformPreset): Tile[] {
     });
 }
 
-interface SizeOnGround extends PresetSize {
-  readonly ground?: string;
+interface SizeOnBackdrop extends PresetSize {
+  readonly backdrop?: string;
 }
 
 /** Groups sizes of equal width, height and background, the largest first. */
-export function groupByPixels<Size extends SizeOnGround>(sizes: readonly Size[]): (readonly [Size, ...Size[]])[] {
-  const groups = Map.groupBy(sizes, ({ width, height, ground }) => `${width}x${height}${ground}`);
+export function groupByPixels<Size extends SizeOnBackdrop>(sizes: readonly Size[]): (readonly [Size, ...Size[]])[] {
+  const groups = Map.groupBy(sizes, ({ width, height, backdrop }) => `${width}x${height}${backdrop}`);
   return [...groups.values()]
     .flatMap(([first, ...others]) => (first ? [[first, ...others] as const] : []))
     .sort(([first], [second]) => second.width * second.height - first.width * first.height);

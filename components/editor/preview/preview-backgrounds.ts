@@ -1,7 +1,7 @@
 import { APPLE_GRID_BACKGROUND_COLOR, createAppleGridGuideDataUrl } from '@/lib/generator/apple-grid-guide';
 import type { PreviewBackground } from '@/stores/ui';
 
-export interface PreviewGround {
+export interface PreviewBackdrop {
   readonly value: PreviewBackground;
   /** The dictionary key of its name. */
   readonly key: 'transparent' | 'white' | 'black' | 'gray' | 'appleGrid';
@@ -15,7 +15,7 @@ const guideUrl = createAppleGridGuideDataUrl();
 const guide = (size: string) => `${APPLE_GRID_BACKGROUND_COLOR} url("${guideUrl}") center / ${size}`;
 
 /** The backgrounds of the preview. They are never part of a render. */
-export const PREVIEW_GROUNDS: readonly [PreviewGround, ...PreviewGround[]] = [
+export const PREVIEW_BACKDROPS: readonly [PreviewBackdrop, ...PreviewBackdrop[]] = [
   {
     value: 'transparent',
     key: 'transparent',
@@ -30,9 +30,9 @@ export const PREVIEW_GROUNDS: readonly [PreviewGround, ...PreviewGround[]] = [
   { value: 'apple-grid', key: 'appleGrid', ...everywhere(guide('cover')), swatch: guide('80px') },
 ];
 
-export function findGround(background: PreviewBackground = 'transparent'): PreviewGround {
-  const [transparent] = PREVIEW_GROUNDS;
-  return PREVIEW_GROUNDS.find(({ value }) => value === background) ?? transparent;
+export function findBackdrop(background: PreviewBackground = 'transparent'): PreviewBackdrop {
+  const [transparent] = PREVIEW_BACKDROPS;
+  return PREVIEW_BACKDROPS.find(({ value }) => value === background) ?? transparent;
 }
 
 function everywhere(fill: string) {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { createLiquidGlassMasks } from '@/lib/generator/apple-icon';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
-import { nameGlassImages } from '@/lib/generator/scene/icon-scene';
+import { getGlassImageUrls } from '@/lib/generator/scene/icon-scene';
 import type { LivePicture } from './live-picture';
 import { STAGE_SIDE } from './stage-size';
 import { useLatestJob } from './use-latest-job';
@@ -32,7 +32,7 @@ export function useGlassImages(options: ProcessingOptions, picture: LivePicture 
       if (!isWanted) return;
       try {
         const masks = await createLiquidGlassMasks(source, STAGE_SIDE, options.liquidGlass.intensity, options);
-        const written = Object.entries(nameGlassImages(masks)).map(([name, url]) => [
+        const written = Object.entries(getGlassImageUrls(masks)).map(([name, url]) => [
           name,
           `url("${url}") center / contain no-repeat`,
         ]);

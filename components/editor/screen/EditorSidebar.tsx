@@ -3,13 +3,13 @@ import type { ReactNode } from 'react';
 import { useLabelTexts } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useUiStore } from '@/stores/ui';
-import { useSmallScreen } from './use-small-screen';
+import { useSidebarDrawer } from './use-sidebar-drawer';
 
 /** The right column, which narrow windows show as a drawer over the editor. */
 export function EditorSidebar({ children }: { readonly children: ReactNode }) {
   const isDrawer = useUiStore(({ isSmallScreen }) => isSmallScreen);
   const isCollapsed = useUiStore(({ isSidebarCollapsed }) => isSidebarCollapsed);
-  const toggle = useSmallScreen();
+  const toggle = useSidebarDrawer();
   const { toggleSidebar } = useLabelTexts();
   const Arrow = isCollapsed ? ChevronLeft : ChevronRight;
   return (

@@ -28,7 +28,7 @@ export function SidebarContent({ presets, ...materials }: MaterialProps & { pres
     <>
       <RecentMaterials {...materials} />
       <Platforms presets={presets} />
-      <ExportFoot presets={presets} />
+      <ExportFooter presets={presets} />
     </>
   );
 }
@@ -64,7 +64,7 @@ function Platforms({ presets }: PresetsProps) {
   );
 }
 
-function ExportFoot({ presets }: PresetsProps) {
+function ExportFooter({ presets }: PresetsProps) {
   const { processingOptions, setProcessingOptions, selectedPresets, error } = useEditorStore();
   const { startExport, appName } = useIconPackExport(presets);
   const isAppNameMounted = useMountOnFirstOpen(appName.dialogProps.open);

@@ -1,5 +1,5 @@
 import { storeEditorWork } from '@/client/editor/follow-editor';
-import { leaveForNextPage } from '@/client/page/next-page';
+import { saveForNextPage } from '@/client/page/next-page';
 import type { LanguageCode, useLanguage } from '@/i18n';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
@@ -28,7 +28,7 @@ export async function openAgentPage(
     return;
   }
   if (hasUnsavedChanges) {
-    leaveForNextPage('unsaved-work', true);
+    saveForNextPage('unsaved-work', true);
     // The work has been stored, so the user need not be asked about unsaved changes.
     setHasUnsavedChanges(false);
     await new Promise((resolve) => setTimeout(resolve));

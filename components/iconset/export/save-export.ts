@@ -4,7 +4,7 @@ import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
 import type { IconSetExportFormat } from '@/lib/icon-set/export/formats';
 import type { IconSetExportOptions } from '@/lib/icon-set/export/options';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { cutTo, hyphenateSigns } from '@/lib/utils/file-name';
+import { hyphenateSymbols, truncateText } from '@/lib/utils/file-name';
 
 export interface IconSetExport {
   readonly spec: IconSetSpec;
@@ -28,5 +28,5 @@ export async function saveIconSetExport(
 }
 
 export function getExportFileName(setName: string, format: IconSetExportFormat): string {
-  return `${cutTo(64, hyphenateSigns(setName)) || 'iconset'}-${format}.zip`;
+  return `${truncateText(64, hyphenateSymbols(setName)) || 'iconset'}-${format}.zip`;
 }

@@ -1,6 +1,6 @@
 import type { IconSetCollection, IconSetSheet } from '@/client/iconset/sheets';
 import { isBaseSheet, isCellDeleted } from '@/client/iconset/sheets';
-import { isLoadedByCode } from '@/client/images/desktop-images';
+import { mustFetchImage } from '@/client/images/desktop-images';
 import { toThumbnailAddress, useDesktopDisplayImage } from '@/components/materials';
 import { getIconSetGridSize } from '@/lib/icon-set/icon-set-spec';
 import { pickSampleCells } from './library-layout';
@@ -64,7 +64,7 @@ interface SheetTilesProps {
 function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
   const address = toThumbnailAddress(sheet.url);
   const url = useDesktopDisplayImage(address, SIDE);
-  const isComing = url === address && isLoadedByCode(address);
+  const isComing = url === address && mustFetchImage(address);
   const grid = getIconSetGridSize(sheet.generationMeta.iconSet.icons.length);
   return tiles.map(({ place, index }) => (
     <span

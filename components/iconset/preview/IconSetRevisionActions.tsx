@@ -21,7 +21,7 @@ export function IconSetRevisionActions({ userId, material, batch, conversationId
   return (
     <div data-testid="iconset-revision-actions" className="-mr-2 flex min-w-0 items-center gap-1">
       <ToolbarButton
-        isWordy
+        keepsLabel
         icon={<Plus />}
         label={t.addToSet}
         disabled={!userId}

@@ -10,7 +10,7 @@ import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import type { DesktopSaveBinaryRequest } from '@/desktop/shared/files';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { holdClock, holdLimits } from '@/lib/testing/hold-clock';
+import { freezeClock, freezeTimeouts } from '@/lib/testing/freeze-clock';
 import { paintPicture } from '@/lib/testing/test-images';
 import { SetPreview, type SetPreviewProps } from './SetPreview';
 
@@ -246,7 +246,7 @@ test('a slow second click on "Review cost" orders nothing', async () => {
   const execute = vi.mocked(executeIconSetTool).mockReset().mockResolvedValue({ totalCredits: 450 });
   await open([first], {});
   await button('Regenerate all').click();
-  holdClock();
+  freezeClock();
   await button('Review cost').click();
   await expect.element(button('Generate set · 4.50')).toBeVisible();
   vi.advanceTimersByTime(999);
@@ -289,7 +289,7 @@ test('an icon that takes too long to render does not hide the others, and can be
   });
   const square = '<rect width="8" height="8" mask="url(#m9)"/>';
   const onRegenerate = vi.fn();
-  const endTime = holdLimits();
+  const endTime = freezeTimeouts();
   await open([draw('a', 0, 'Tent', square), draw('b', 1, 'Maze', masks.join('') + square)], { onRegenerate });
   await expect.element(icon('Tent')).toBeVisible();
   await vi.waitFor(() => {

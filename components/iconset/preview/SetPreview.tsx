@@ -18,7 +18,7 @@ import type { IconSelection } from './selection';
 import { listNames, UnreadNotices } from './UnreadNotices';
 import { useIconSetGroups } from './use-icon-set-groups';
 import { useSetIcons, useSetTask } from './use-set-icons';
-import { chooseArrived, useKeptView, useViewSettings } from './use-view-settings';
+import { chooseArrived, useStoredView, useViewSettings } from './use-view-settings';
 
 export interface SetPreviewProps {
   /** The image of the set's selected sheet. */
@@ -92,7 +92,7 @@ export function SetPreview(props: SetPreviewProps) {
   const [isSaved, setSaved] = useState(false);
   const { saveSuccess } = useLanguage().t.iconGenerator.preview.fileMenu;
   const busy = task?.kind ?? (set.isSplitting ? 'split' : null);
-  const rememberScroll = useKeptView(memory, materialId, scrollArea, {
+  const rememberScroll = useStoredView(memory, materialId, scrollArea, {
     view,
     selected,
     areAllSelected,

@@ -5,13 +5,13 @@ import { cn } from '@/lib/utils/cn';
 export interface ToolbarButtonProps extends Omit<ButtonProps, 'children'> {
   readonly label: string;
   /** Keeps its label in a narrow toolbar. */
-  readonly isWordy?: boolean;
+  readonly keepsLabel?: boolean;
   /** Shown after the label. */
   readonly end?: ReactNode;
 }
 
 /** A button that shows only its icon in a narrow toolbar, with the label as its tooltip. */
-export function ToolbarButton({ label, isWordy = false, end, className, ...props }: ToolbarButtonProps) {
+export function ToolbarButton({ label, keepsLabel = false, end, className, ...props }: ToolbarButtonProps) {
   const explain = ({ currentTarget: button }: SyntheticEvent<HTMLButtonElement>) => {
     const words = button.querySelector<HTMLElement>('[data-words]');
     button.title = words && words.offsetWidth > 1 ? '' : label;
@@ -24,7 +24,7 @@ export function ToolbarButton({ label, isWordy = false, end, className, ...props
       className={cn('aria-pressed:bg-primary-soft aria-pressed:text-primary', className)}
       {...props}
     >
-      <span data-words className={cn(!isWordy && '@max-xl:sr-only')}>
+      <span data-words className={cn(!keepsLabel && '@max-xl:sr-only')}>
         {label}
       </span>
       {end}

@@ -97,7 +97,7 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
             size="sm"
             icon={<X />}
             className="-mr-2"
-            pressedOnce // the second half of a double click on "Pause" lands here
+            hasCooldown // the second half of a double click on "Pause" lands here
             onClick={onDiscard}
           >
             {t.cancel}
@@ -112,12 +112,12 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
 function MainButton(props: GenerationFooterProps) {
   const { isSignedIn, isRunning, shortfall, plan, balance, estimate, areModelsLoading, onStart } = props;
   const t = useIconSetTexts();
-  const isBroke = isSignedIn && !isRunning && shortfall > 0;
+  const isBalanceTooLow = isSignedIn && !isRunning && shortfall > 0;
   const label = !isSignedIn
     ? t.signIn
     : isRunning
       ? t.generating
-      : isBroke
+      : isBalanceTooLow
         ? t.addCredits
         : plan
           ? t.resume
@@ -126,8 +126,8 @@ function MainButton(props: GenerationFooterProps) {
   return (
     <Button
       size="action"
-      variant={!isSignedIn || isBroke ? 'secondary' : 'tonal'}
-      icon={!isSignedIn ? <LogIn /> : isBroke ? <Coins /> : <Sparkles />}
+      variant={!isSignedIn || isBalanceTooLow ? 'secondary' : 'tonal'}
+      icon={!isSignedIn ? <LogIn /> : isBalanceTooLow ? <Coins /> : <Sparkles />}
       busy={isRunning}
       disabled={!isRunning && (areModelsLoading || isUnknown)}
       onClick={onStart}

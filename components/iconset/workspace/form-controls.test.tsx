@@ -7,7 +7,7 @@ import type { IconSetReferenceImage } from '@/client/iconset/generation-plan';
 import type { IconSetSheet } from '@/client/iconset/sheets';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { IconSetAnimation } from '@/lib/icon-set/icon-set-spec';
-import { holdClock } from '@/lib/testing/hold-clock';
+import { freezeClock } from '@/lib/testing/freeze-clock';
 import { GenerationFooter } from './GenerationFooter';
 import { IconSetNamesInput } from './IconSetNamesInput';
 import { IconSetOutputOptions } from './IconSetOutputOptions';
@@ -110,7 +110,7 @@ test('"Pause" is busy while an order is in flight, and is then replaced by "Canc
       areModelsLoading={false}
     />
   );
-  holdClock();
+  freezeClock();
   const { rerender } = await show(createFooter(true));
   const pause = page.getByRole('button', { name: 'Pause' });
   await pause.click();

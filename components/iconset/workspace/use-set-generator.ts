@@ -13,7 +13,7 @@ import { selectIconSet, type WorkspaceSession } from '@/client/iconset/workspace
 import { isIconSetModel, pickIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
-import { useWaitingWork, WaitingPlace } from '@/stores/waiting-work';
+import { FormBackup, useFormBackup } from '@/stores/form-backup';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import {
   calculatePrice,
@@ -33,7 +33,7 @@ export interface SetGeneratorActions {
 /** The description that a guest wrote before signing in to generate it. The user's workspace starts with it. */
 let briefOfGuest: IconSetBrief | null = null;
 
-const waitingBrief = new WaitingPlace<IconSetBrief>();
+const briefBackup = new FormBackup<IconSetBrief>();
 
 /** The description of the next set, its price, and the function that starts or resumes its generation. */
 export function useSetGenerator(
@@ -45,9 +45,9 @@ export function useSetGenerator(
   const { userId, store } = session;
   const { plan } = runner;
   const [brief, setBrief] = useState(
-    () => (userId && !plan && (briefOfGuest ?? waitingBrief.find())) || createBrief(plan),
+    () => (userId && !plan && (briefOfGuest ?? briefBackup.find())) || createBrief(plan),
   );
-  useWaitingWork(waitingBrief, () => brief);
+  useFormBackup(briefBackup, () => brief);
   useEffect(() => {
     if (userId) briefOfGuest = null;
   }, [userId]);

@@ -12,7 +12,7 @@ import {
 } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { useSessionUserId } from '@/stores/session';
-import { useArrowWalk } from '../use-arrow-walk';
+import { useArrowNavigation } from '../use-arrow-navigation';
 import { HistoryEntryRow } from './HistoryEntryRow';
 
 export interface HistoryListProps {
@@ -26,7 +26,7 @@ export interface HistoryListProps {
 /** One page of exports, with one context menu for all of them. */
 export function HistoryList({ items, restoringId, onRestore, onRename, onDelete }: HistoryListProps) {
   const { common, history, materials } = useLanguage().t;
-  const { tabStop, listProps } = useArrowWalk(items.length, ['ArrowUp', 'ArrowDown']);
+  const { tabStop, listProps } = useArrowNavigation(items.length, ['ArrowUp', 'ArrowDown']);
   const [item, setItem] = useState<HistoryListItem | null>(null);
   const choose = (event: MouseEvent) => {
     const place =

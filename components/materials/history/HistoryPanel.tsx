@@ -4,8 +4,8 @@ import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { type HistoryListItem, searchHistory } from '@/client/history/history-rows';
 import { Badge, Button, DialogClose, DialogTitle, EmptyState, IconButton, Input, Keylines } from '@/components/ui';
 import { useLabelTexts, useLanguage } from '@/i18n';
+import { HistoryDialogs, type Question } from './HistoryDialogs';
 import { HistoryList } from './HistoryList';
-import { HistoryQuestions, type Question } from './HistoryQuestions';
 import { LoadingHistory } from './LoadingHistory';
 import { type History, useHistory } from './use-history';
 import { type HistorySearch, useHistorySearch } from './use-history-search';
@@ -44,7 +44,7 @@ export function HistoryPanel({ searchField, onRestore }: HistoryPanelProps) {
         />
       </div>
       {pageCount > 1 && <Pager page={shownPage} pageCount={pageCount} onChange={setPage} />}
-      <HistoryQuestions history={history} question={question} onChange={setQuestion} />
+      <HistoryDialogs history={history} question={question} onChange={setQuestion} />
     </>
   );
 }

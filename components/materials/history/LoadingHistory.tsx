@@ -1,11 +1,11 @@
 import { Skeleton, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { useIsLate } from '../use-is-late';
+import { useIsLoadingSlow } from '../use-is-loading-slow';
 
 export function LoadingHistory() {
   const { loading } = useLanguage().t.history;
-  const isLate = useIsLate();
-  if (!isLate) return null;
+  const isLoadingSlow = useIsLoadingSlow();
+  if (!isLoadingSlow) return null;
   return (
     <div role="status" aria-label={loading.history} className="h-full overflow-hidden px-6">
       {Array.from({ length: 12 }, (_, index) => index).map((index) => (

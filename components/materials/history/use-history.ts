@@ -5,7 +5,7 @@ import type { ListedCloudHistory } from '@/client/history/cloud-history-record';
 import {
   clearAllHistoryItems,
   deleteHistoryItems,
-  isCleared,
+  isClearable,
   renameHistoryItem,
   restoreHistoryItem,
 } from '@/client/history/history-actions';
@@ -85,7 +85,7 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
     [lists, untitled, aiGenerated, title],
   );
 
-  const clearable = items.filter((item) => isCleared(item, scope));
+  const clearable = items.filter((item) => isClearable(item, scope));
 
   /** Removes deleted exports from the list. Those that couldn't be deleted stay. */
   const remove = async (chosen: readonly HistoryListItem[], deleteThem: typeof clearAllHistoryItems) => {

@@ -2,12 +2,12 @@ import { ImageIcon, ImageOff, RotateCcw, SearchX, Sparkles } from 'lucide-react'
 import { Button, EmptyState, Keylines, Skeleton, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { MaterialsTab } from '@/stores/materials';
-import { useIsLate } from '../use-is-late';
+import { useIsLoadingSlow } from '../use-is-loading-slow';
 
 export function LoadingMaterials() {
   const { loading } = useLanguage().t.materials.library;
-  const isLate = useIsLate();
-  if (!isLate) return null;
+  const isLoadingSlow = useIsLoadingSlow();
+  if (!isLoadingSlow) return null;
   return (
     <div className="grid h-full grid-cols-[repeat(auto-fill,minmax(150px,1fr))] content-start gap-3 overflow-hidden px-6">
       <div className="relative">

@@ -33,9 +33,9 @@ export interface MaterialTileProps {
   /** Null while images can't be selected. */
   readonly selection: TileSelection;
   /** Set when other images are selected, which dims this one. */
-  readonly isAside: boolean;
+  readonly isDimmed: boolean;
   /** Set while the list scrolls too fast for images to be worth loading. */
-  readonly isHurrying: boolean;
+  readonly isScrollingFast: boolean;
   readonly words: readonly string[];
   readonly onPress: (item: LibraryMaterialItem) => void;
   readonly onDelete: ((item: LibraryMaterialItem) => void) | null;
@@ -46,12 +46,12 @@ export const MaterialTile = memo(function MaterialTile({
   y,
   width,
   height,
-  isHurrying,
+  isScrollingFast,
   ...tile
 }: MaterialTileProps) {
   // Tiles with content keep it. The others get theirs when scrolling slows down.
-  const [isWanted, setIsWanted] = useState(!isHurrying);
-  if (!isHurrying && !isWanted) setIsWanted(true);
+  const [isWanted, setIsWanted] = useState(!isScrollingFast);
+  if (!isScrollingFast && !isWanted) setIsWanted(true);
   const Content = tile.mode === 'grid' ? MaterialGridCard : MaterialListRow;
   return (
     <div
@@ -63,7 +63,7 @@ export const MaterialTile = memo(function MaterialTile({
   );
 });
 
-type ContentProps = Omit<MaterialTileProps, 'x' | 'y' | 'width' | 'height' | 'isHurrying'>;
+type ContentProps = Omit<MaterialTileProps, 'x' | 'y' | 'width' | 'height' | 'isScrollingFast'>;
 
 /** The placeholder for a tile while the list scrolls fast. */
 const Passing = ({ mode }: Pick<ContentProps, 'mode'>) => (
@@ -90,7 +90,7 @@ function Picture({ item: { imageUrl } }: Pick<ContentProps, 'item'>) {
   );
 }
 
-function MaterialGridCard({ item, index, isTabStop, selection, isAside, onPress }: ContentProps) {
+function MaterialGridCard({ item, index, isTabStop, selection, isDimmed, onPress }: ContentProps) {
   const { history } = useLanguage().t;
   const title = getCardTitle(item) || history.card.untitled;
   const detail = getMaterialDetail(item);
@@ -108,7 +108,7 @@ function MaterialGridCard({ item, index, isTabStop, selection, isAside, onPress 
       )}
     >
       <Picture item={item} />
-      {isAside && <span className="absolute inset-0 bg-canvas/30" />}
+      {isDimmed && <span className="absolute inset-0 bg-canvas/30" />}
       {/* Not laid out until it is visible, as it would slow down scrolling. */}
       <span className="absolute inset-x-0 bottom-0 hidden bg-linear-to-t from-[#000]/80 to-transparent px-2 pt-6 pb-1.5 text-left transition-opacity group-hover:block group-focus-visible:block starting:opacity-0">
         <span className="block truncate font-medium text-fg text-meta">{title}</span>

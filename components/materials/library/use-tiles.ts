@@ -10,9 +10,9 @@ const SMALL_SCREEN = 640;
 /** Rows beyond the visible ones that are drawn as well. */
 const SPARE_ROWS = { grid: 1, list: 6 } as const;
 /** Pixels per millisecond. Above this speed, single images can't be made out. */
-const HURRY = 4;
-const HURRY_PAUSE_MS = 100;
-/** Jumps of more than a viewport within this time count as hurrying, even when frames are slow. */
+const FAST_SCROLL = 4;
+const FAST_SCROLL_PAUSE_MS = 100;
+/** Jumps of more than a viewport within this time count as fast scrolling, even when frames are slow. */
 const LEAP_PAUSE_MS = 500;
 
 export type ViewMode = 'grid' | 'list';
@@ -42,7 +42,7 @@ export interface Tiles {
   readonly firstVisible: number;
   readonly lastVisible: number;
   /** Set while the list scrolls too fast for images to be worth loading. */
-  readonly isHurrying: boolean;
+  readonly isScrollingFast: boolean;
   readonly fullHeight: number;
   readonly onScroll: () => void;
 }
@@ -52,7 +52,7 @@ export function useTiles(box: RefObject<HTMLElement | null>, mode: ViewMode, cou
   const layout = layOut(mode, width);
   const { columns, pitch } = layout;
   const [topRow, setTopRow] = useState(0);
-  const [isHurrying, setIsHurrying] = useState(false);
+  const [isScrollingFast, setIsScrollingFast] = useState(false);
   const last = useRef({ top: 0, time: 0, timer: 0 });
 
   const onScroll = useCallback(() => {
@@ -65,10 +65,10 @@ export function useTiles(box: RefObject<HTMLElement | null>, mode: ViewMode, cou
     clearTimeout(last.current.timer);
     const timer = window.setTimeout(() => {
       // With slow frames, a scroll event may be pending. It is dispatched before this callback, and replaces the timer.
-      requestAnimationFrame(() => last.current.timer === timer && setIsHurrying(false));
-    }, HURRY_PAUSE_MS);
+      requestAnimationFrame(() => last.current.timer === timer && setIsScrollingFast(false));
+    }, FAST_SCROLL_PAUSE_MS);
     last.current = { top, time, timer };
-    setIsHurrying(isLeap || distance / elapsed > HURRY);
+    setIsScrollingFast(isLeap || distance / elapsed > FAST_SCROLL);
   }, [box, pitch]);
   // After a layout change, the same scroll position is in a different row.
   useLayoutEffect(() => setTopRow(Math.floor((box.current?.scrollTop ?? 0) / pitch)), [box, pitch]);
@@ -82,7 +82,7 @@ export function useTiles(box: RefObject<HTMLElement | null>, mode: ViewMode, cou
     end: width > 0 ? clamp((topRow + visibleRows + spare) * columns) : 0,
     firstVisible: clamp(topRow * columns),
     lastVisible: clamp((topRow + visibleRows) * columns) - 1,
-    isHurrying,
+    isScrollingFast,
     fullHeight: Math.ceil(count / columns) * pitch,
     onScroll,
   };

@@ -9,7 +9,7 @@ import { cn } from '@/lib/utils/cn';
 import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
 import type { ImageToolMenuItemsProps } from '../image-tool-menu';
 import { MaterialImage } from '../MaterialImage';
-import { useArrowWalk } from '../use-arrow-walk';
+import { useArrowNavigation } from '../use-arrow-navigation';
 import { RecentMenu } from './RecentMenu';
 import { usePendingUploads } from './use-pending-uploads';
 import { useRecentActions } from './use-recent-actions';
@@ -42,7 +42,7 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
     hasCloudSubscription: isSignedIn && props.hasCloudSubscription,
   });
   usePendingUploads(isSignedIn ? props.userId : null, canSyncToCloud);
-  const { tabStop, listProps } = useArrowWalk(items.length, ['ArrowLeft', 'ArrowRight']);
+  const { tabStop, listProps } = useArrowNavigation(items.length, ['ArrowLeft', 'ArrowRight']);
   useSlidingRows(row);
 
   const select = (item: RecentMaterialItem) => {

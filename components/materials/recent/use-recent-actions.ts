@@ -5,7 +5,7 @@ import { deleteMaterial } from '@/client/materials/delete-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { useLanguage, useMaterialTexts } from '@/i18n';
-import { nameCloudImage } from '@/lib/materials/kinds';
+import { getCloudImageName } from '@/lib/materials/kinds';
 import { desktopMaterialToRecentItem, type RecentMaterialItem } from '@/lib/materials/recent-items';
 import { describeError } from '@/lib/utils/describe-error';
 import { toast } from '@/stores/toast';
@@ -45,7 +45,7 @@ export function useRecentActions(
     download: async ({ id, type, imageUrl }: RecentMaterialItem) => {
       try {
         const { downloadImageSource } = await import('@/client/materials/image-download');
-        await downloadImageSource(imageUrl, nameCloudImage(type, id));
+        await downloadImageSource(imageUrl, getCloudImageName(type, id));
       } catch (error) {
         console.error('Failed to download material:', error);
         complain(t.ai.download.failed);

@@ -10,7 +10,7 @@ import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { applyBasicAdjustments } from '@/lib/image-tools/adjustments';
 import { floodFillErase, lassoErase, rectangleErase } from '@/lib/image-tools/magic-eraser';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { answerImage, readNumber, type ToolArguments } from '../tool-answers';
 import { decodeImage, encodeImage } from './pixels';
 import { fetchToolImageBlob, resolveToolSourceImage } from './source-image';
@@ -32,7 +32,7 @@ export async function editImageBasic(args: ToolArguments): Promise<McpToolResult
   if ((await readAccount()) !== account)
     throw new Error('The Desktop account changed during the tool call. Try again.');
   const material = await importBlobToDesktopMaterial(blob, {
-    fileName: filledText(args.suggestedName) ?? `edited-${Date.now()}.png`,
+    fileName: nonEmptyText(args.suggestedName) ?? `edited-${Date.now()}.png`,
     mimeType: 'image/png',
     syncToCloud,
   });

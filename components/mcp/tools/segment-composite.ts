@@ -6,7 +6,7 @@ import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-mate
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import { createContext } from '@/lib/image-tools/context';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 import { answerImage, type ToolArguments } from '../tool-answers';
 import { fetchToolImageBlob } from './source-image';
@@ -29,7 +29,7 @@ const toTexts = (value: unknown): readonly string[] | null =>
   Array.isArray(value) ? value.filter((item) => typeof item === 'string') : null;
 
 async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
-  const setId = filledText(args.setId);
+  const setId = nonEmptyText(args.setId);
   if (!setId) throw new Error('setId is required');
   const response = await universalFetch(`/api/ai/segment-set?setId=${encodeURIComponent(setId)}`);
   const answer = await readAnswer(response, 'Failed to fetch segmentation set');
@@ -38,7 +38,7 @@ async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
   const images: ImageBitmap[] = [];
   try {
     for (const { id, imageUrl } of layers) {
-      const url = filledText(imageUrl);
+      const url = nonEmptyText(imageUrl);
       if (!url) throw new Error(`Layer ${id} has no imageUrl`);
       images.push(await createImageBitmap(await fetchToolImageBlob(url)));
     }
@@ -79,13 +79,13 @@ export async function saveSegmentComposite(args: ToolArguments): Promise<McpTool
   body.set('image', blob, `composite-${Date.now()}.png`);
   body.set('setId', String(args.setId));
   body.set('layerIds', JSON.stringify(facts.layerIds));
-  const displayName = filledText(args.displayName);
+  const displayName = nonEmptyText(args.displayName);
   if (displayName) body.set('displayName', displayName);
   const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
   const saved = await readAnswer(response, 'Failed to save composite');
-  const imageId = filledText(saved.imageId);
-  const imageUrl = filledText(saved.imageUrl);
-  const name = filledText(saved.displayName);
+  const imageId = nonEmptyText(saved.imageId);
+  const imageUrl = nonEmptyText(saved.imageUrl);
+  const name = nonEmptyText(saved.displayName);
   const material =
     imageId && imageUrl
       ? await importRemoteUrlToDesktopMaterial({

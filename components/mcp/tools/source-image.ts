@@ -2,7 +2,7 @@ import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
 import { loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { type ToolArguments, toDataUrl } from '../tool-answers';
 
@@ -11,9 +11,9 @@ export const toolSnapshot = ({ snapshot }: ToolArguments): Partial<DesktopEditor
   isRecord(snapshot) ? snapshot : captureEditorSnapshot();
 
 export async function resolveToolSourceImage(args: ToolArguments): Promise<string> {
-  const url = filledText(args.sourceImageUrl);
+  const url = nonEmptyText(args.sourceImageUrl);
   if (url) return url;
-  const materialId = filledText(args.materialId);
+  const materialId = nonEmptyText(args.materialId);
   if (materialId) {
     const material = await findMaterial(materialId);
     if (!material) throw new Error('Material not found');

@@ -6,7 +6,7 @@ import { mergeProcessingOptions, readStyle } from '@/lib/generator/change-style'
 import { generateIconPNG } from '@/lib/generator/compositor';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { answerText, readNumber, type ToolArguments } from '../tool-answers';
 import { fetchAsDataUrl, resolveToolSourceImage, toolSnapshot } from './source-image';
 
@@ -25,7 +25,7 @@ export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult
       ? await getDesktopBridge()?.materials.importBytes({
           expectedNamespace,
           data: new TextEncoder().encode(svg),
-          fileName: filledText(args.suggestedName) ?? 'icon-vector.svg',
+          fileName: nonEmptyText(args.suggestedName) ?? 'icon-vector.svg',
           mimeType: 'image/svg+xml',
         })
       : null;

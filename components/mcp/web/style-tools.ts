@@ -7,7 +7,7 @@ import {
   updateBackgroundLayer,
 } from '@/lib/generator/change-style';
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import type { ToolArguments } from '../tool-answers';
 import { type WebAnswer, webFailure } from './answers';
@@ -46,7 +46,7 @@ export const styleTools = {
       ? change((current) => addBackgroundLayer(current, layer, `webmcp-layer-${Date.now()}`))
       : invalid('layer is required.'),
   updateLayer: ({ layerId, patch }: ToolArguments) => {
-    const id = filledText(layerId);
+    const id = nonEmptyText(layerId);
     if (!id || !isRecord(patch)) return invalid('layerId and patch are required.');
     return change((current) => updateBackgroundLayer(current, id, patch));
   },
@@ -56,7 +56,7 @@ export const styleTools = {
     return change((current) => reorderBackgroundLayers(current, ids));
   },
   deleteLayer: ({ layerId }: ToolArguments) => {
-    const id = filledText(layerId);
+    const id = nonEmptyText(layerId);
     return id ? change((current) => deleteBackgroundLayer(current, id)) : invalid('layerId is required.');
   },
 };

@@ -7,7 +7,7 @@ import { FakeShell, type FakeWindow } from '@/desktop/shell/testing/fake-shell';
 import { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import { configureHost } from '../configuration';
 import { DesktopExportWorker } from '../export-worker';
-import { ImageGate } from '../image-import/image-gate';
+import { ImageValidator } from '../image-import/image-validator';
 import * as logging from '../logging';
 import { DesktopModelManager } from '../model-manager/model-manager';
 import { NativeFileService } from '../native-files';
@@ -53,7 +53,7 @@ beforeEach(async () => {
     remoteApi,
     files: new NativeFileService(shell, store, getMainWindow),
     exportWorker,
-    images: new ImageGate(store.pictures, { drawFile: drawTestFile }),
+    images: new ImageValidator(store.pictures, { drawFile: drawTestFile }),
     rendererTools,
     updateService: new DesktopUpdateService({ app: shell.app, store, getMainWindow, installation: null }),
     modelManager,

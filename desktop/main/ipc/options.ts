@@ -5,7 +5,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { ShellPage } from '@/desktop/shell/types';
 import type { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import type { DesktopExportWorker } from '../export-worker';
-import type { ImageGate } from '../image-import/image-gate';
+import type { ImageValidator } from '../image-import/image-validator';
 import type { DesktopModelManager } from '../model-manager/model-manager';
 import type { NativeFileService } from '../native-files';
 import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
@@ -26,7 +26,7 @@ export interface DesktopIpcOptions {
   readonly remoteApi: DesktopRemoteApiProxy;
   readonly files: NativeFileService;
   readonly exportWorker: DesktopExportWorker;
-  readonly images: ImageGate;
+  readonly images: ImageValidator;
   readonly rendererTools: RendererToolBridge;
   readonly updateService: DesktopUpdateService;
   readonly modelManager: DesktopModelManager;

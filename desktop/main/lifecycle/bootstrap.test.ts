@@ -151,7 +151,7 @@ it('doesn’t count a start as successful if its window fails just before the se
     },
   });
   await startServices(host);
-  expect([host.hasFailed, host.startProof]).toEqual([true, undefined]);
+  expect([host.hasFailed, host.successTimer]).toEqual([true, undefined]);
 });
 
 it('leaves the window in the tray when the user closes it during the start', async () => {

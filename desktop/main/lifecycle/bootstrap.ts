@@ -3,18 +3,18 @@ import { join } from 'node:path';
 import type { DesktopPlatform } from '@/desktop/shared/status';
 import { DesktopAIJobWebSocket } from '../ai-jobs/ai-job-socket';
 import { getAppVersion, getDesktopBuildNumber, getRemoteApiBaseUrl, normalizeBaseUrl } from '../configuration';
-import { ImageGate } from '../image-import/image-gate';
+import { ImageValidator } from '../image-import/image-validator';
 import { registerDesktopIpcHandlers } from '../ipc';
 import { registerLocalProtocolHandler } from '../local-protocol';
 import { DesktopModelManager } from '../model-manager/model-manager';
 import { NativeFileService } from '../native-files';
-import { joinNetwork } from '../network';
+import { configureNetwork } from '../network';
 import { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import { shouldStartWithMainWindow } from '../settings';
 import { DesktopStore } from '../store/desktop-store';
+import { startStoreMaintenance } from '../store/maintenance';
 import { isDamage } from '../store/repair/damage';
-import { suspectDamage } from '../store/repair/sound-database';
-import { startStoreUpkeep } from '../store/upkeep';
+import { requestIntegrityCheck } from '../store/repair/intact-database';
 import { DesktopUpdateService } from '../updater/update-service';
 import { handleDesktopDeepLink, isDesktopDeepLink } from './deep-links';
 import { finishRunningWork, quitDesktopApp } from './graceful-quit';
@@ -30,7 +30,7 @@ import {
   pageAskedForStatus,
 } from './page-notices';
 import { openSupport } from './support';
-import { handleLeaveAnswer, mayLeaveWork, noteUnsavedWork } from './unsaved-work';
+import { confirmLeavingWork, handleLeaveAnswer, noteUnsavedWork } from './unsaved-work';
 import { cancelUpdateInstallQuit, prepareForUpdateInstallQuit } from './update-install';
 import { ensureRendererUrl, openMainWindow } from './windows/main-window';
 import { takeOverEditorSnapshot } from './windows/tool-calls';
@@ -47,7 +47,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   await models.init();
   registerLocalProtocolHandler(host.shell, store, models);
   ensureRendererUrl(host);
-  const images = new ImageGate(store.pictures, host.exportWorker);
+  const images = new ImageValidator(store.pictures, host.exportWorker);
   host.images = images;
   const services = createServices(host, store);
   const { remoteApi, updateService } = services;
@@ -71,7 +71,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   host.isStoreReady = true;
 
   if (isEnding(host)) return; // the service would renew a session that can't be stored any more
-  joinNetwork();
+  configureNetwork();
   // Not awaited: a slow service must not delay the window.
   remoteApi.restoreSession().catch((error: unknown) => console.warn('Failed to restore Desktop session:', error));
   remoteApi.startAuthMaintenance();
@@ -83,7 +83,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   if (host.pendingPaymentReturn) notifyPaymentReturn(host, host.pendingPaymentReturn);
   if (!getMainWindow(host) && !isEnding(host)) confirmVersion(host); // otherwise its page confirms it
   updateService.startAutomaticChecks();
-  startStoreUpkeep(store);
+  startStoreMaintenance(store);
 }
 
 /** Also repairs damage that only shows when records are read. Otherwise every later start would fail, too. */
@@ -93,7 +93,7 @@ async function openStore(host: DesktopHost): Promise<DesktopStore> {
   } catch (error) {
     if (!host.store || !isDamage(error)) throw error;
     console.error('[Desktop] The database is damaged and will be repaired.', error);
-    suspectDamage(host.store.databasePath);
+    requestIntegrityCheck(host.store.databasePath);
     host.store.close();
     return prepareStore(host);
   }
@@ -108,7 +108,7 @@ async function prepareStore(host: DesktopHost): Promise<DesktopStore> {
     platform: toDesktopPlatform(app.platform),
     userDataPath: app.folder('userData'),
     secrets,
-    onImagesGone: (addresses) => host.shell.forgetLoaded(addresses),
+    onImagesDeleted: (addresses) => host.shell.forgetLoaded(addresses),
   });
   host.store = store;
   host.localMcpStateUserDataPath = store.userDataPath;
@@ -148,7 +148,7 @@ function createServices(host: DesktopHost, store: DesktopStore) {
     getMainWindow: () => getMainWindow(host),
     installation: host.installation,
     lastInstall: host.lastInstall,
-    mayLeaveWork: () => mayLeaveWork(host),
+    confirmLeavingWork: () => confirmLeavingWork(host),
     waitForInstallQuit: () => finishRunningWork(host),
     prepareForInstallQuit: () => prepareForUpdateInstallQuit(host),
     cancelInstallQuit: () => cancelUpdateInstallQuit(host),
@@ -157,6 +157,8 @@ function createServices(host: DesktopHost, store: DesktopStore) {
   host.aiJobWebSocket = aiJobWebSocket;
   host.nativeFiles = files;
   host.updateService = updateService;
-  files.removeLeftDrafts().catch((error: unknown) => console.warn('[Files] Could not clear away drafts:', error));
+  files
+    .removeLeftoverTempFiles()
+    .catch((error: unknown) => console.warn('[Files] Could not clear away temporary files:', error));
   return { remoteApi, aiJobWebSocket, files, updateService };
 }

@@ -1,15 +1,15 @@
 // The only way to quit: pending requests get a moment, services are closed, and a downloaded update is installed.
-import { clearLocalMcpStateNow } from '../local-mcp-state';
+import { clearLocalMcpStateSync } from '../local-mcp-state';
 import { GRACEFUL_QUIT_FALLBACK_MS } from '../settings';
 import { endFailedStart } from './failed-start';
 import { type DesktopHost, getMainWindow, isEnding } from './host';
 import { cancelLocalMcpRestart } from './local-mcp';
-import { mayLeaveWork } from './unsaved-work';
+import { confirmLeavingWork } from './unsaved-work';
 import { cancelHiddenMainWindowCleanup } from './windows/hidden-window';
 
 /** For quits by the user, who is asked about unsaved work first. */
 export async function quitDesktopApp(host: DesktopHost): Promise<void> {
-  if (await mayLeaveWork(host)) await requestGracefulQuit(host);
+  if (await confirmLeavingWork(host)) await requestGracefulQuit(host);
 }
 
 /** Ends a host that can't continue, after the user has read why. */
@@ -28,8 +28,8 @@ export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
   if (host.isGracefulQuitInProgress) return;
   host.isQuitting = true;
   host.isGracefulQuitInProgress = true;
-  app.letNextInstanceWait();
-  if (host.startProof) host.installation?.forgetStarts(); // this version has worked, if only briefly
+  app.stopAcceptingInstances();
+  if (host.successTimer) host.installation?.resetStartCount(); // this version has worked, if only briefly
   cancelHiddenMainWindowCleanup(host);
   host.gracefulQuitFallbackTimer ??= setTimeout(() => forceExit(host), GRACEFUL_QUIT_FALLBACK_MS);
   closeMainWindowForQuit(host);
@@ -76,7 +76,7 @@ export function closeDesktopServices(host: DesktopHost): void {
     () => cancelHiddenMainWindowCleanup(host),
     () => host.remoteApi?.stopAuthMaintenance(),
     () => host.updateService?.stopAutomaticChecks(),
-    () => clearLocalMcpStateNow(host.localMcpStateUserDataPath),
+    () => clearLocalMcpStateSync(host.localMcpStateUserDataPath),
     () => host.aiJobWebSocket?.close(),
     () => host.mcpServer?.close(),
     () => host.rendererServer.close(),

@@ -4,7 +4,7 @@ import type { DesktopStore } from '../store/desktop-store';
 import { endTestHosts, startTestHost, type TestHost, type TestHostOptions } from '../testing/test-host';
 import { createTestSnapshot } from '../testing/test-store';
 import { quitDesktopApp } from './graceful-quit';
-import { mayLeaveWork } from './unsaved-work';
+import { confirmLeavingWork } from './unsaved-work';
 
 afterEach(endTestHosts);
 
@@ -50,7 +50,7 @@ it('brings the window up from the tray, and asks once however often it is told t
   const test = await startWithWork();
   test.window().close();
   expect(test.window().isVisible).toBe(false);
-  const answers = Promise.all([mayLeaveWork(test.host), mayLeaveWork(test.host)]);
+  const answers = Promise.all([confirmLeavingWork(test.host), confirmLeavingWork(test.host)]);
   await vi.waitFor(() => expect(requests(test)).toHaveLength(1));
   expect(test.window().isVisible).toBe(true);
   await answer(test, 'leave');
@@ -59,7 +59,7 @@ it('brings the window up from the tray, and asks once however often it is told t
 
 it('stays when the page with the question reloads', async () => {
   const test = await startWithWork();
-  const leaving = mayLeaveWork(test.host);
+  const leaving = confirmLeavingWork(test.host);
   await vi.waitFor(() => expect(requests(test)).toHaveLength(1));
   test.window().page.finishLoading();
   expect(await leaving).toBe(false);
@@ -107,14 +107,14 @@ it('asks no user whose sign-in has ended, but keeps their work', async () => {
   const { host } = await startWithWork();
   host.store?.noteUnsavedWork(true, 'user:ada');
   host.store?.clearAuth();
-  expect(await mayLeaveWork(host)).toBe(true);
+  expect(await confirmLeavingWork(host)).toBe(true);
   expect(host.store?.getSetting('unsaved_work:user:ada')).toBe('true');
 });
 
 it('does not ask where no window can be seen, nor on a signal', async () => {
   const headless = await startWithWork();
   headless.window().hasDisplay = false;
-  expect(await mayLeaveWork(headless.host)).toBe(true);
+  expect(await confirmLeavingWork(headless.host)).toBe(true);
   const signalled = await startWithWork();
   signalled.shell.app.quit();
   await vi.waitFor(() => expect(signalled.shell.exitCodes).toEqual([0]));
@@ -132,8 +132,8 @@ it('lets the user decide about a page that doesn’t respond', async () => {
   const { host, shell, window } = await startWithWork({ hasTray: false });
   const showMessage = vi.spyOn(shell.dialogs, 'showMessage').mockResolvedValueOnce(WAIT).mockResolvedValueOnce(RESTART);
   window().page.isSilent = true;
-  expect([await mayLeaveWork(host), window().page.restarts]).toEqual([false, 0]);
-  expect([await mayLeaveWork(host), window().page.restarts]).toEqual([false, 1]);
+  expect([await confirmLeavingWork(host), window().page.restarts]).toEqual([false, 0]);
+  expect([await confirmLeavingWork(host), window().page.restarts]).toEqual([false, 1]);
   showMessage.mockResolvedValueOnce(CLOSE);
   window().emit('unresponsive'); // its close button has no effect now
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));

@@ -6,7 +6,7 @@ import type { ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from '../bridge-handlers';
 import { type DesktopHost, getMainWindow } from './host';
 import { showMainWindow } from './windows/show-window';
-import { mayGiveUpSilentPage } from './windows/silent-page';
+import { confirmClosingUnresponsivePage } from './windows/unresponsive-page';
 
 /** Each takes a second when the page doesn't respond. */
 const ATTEMPTS = 8;
@@ -16,7 +16,7 @@ const ATTEMPTS = 8;
  * comes up with the question, and nothing may be closed before the answer. Signals and a system shutdown skip the
  * question: the next start offers the unsaved work.
  */
-export function mayLeaveWork(host: DesktopHost): Promise<boolean> {
+export function confirmLeavingWork(host: DesktopHost): Promise<boolean> {
   if (host.leaveQuestion) {
     const window = getMainWindow(host);
     if (host.settleLeaveRequest && window) showMainWindow(host, window); // the question may be out of sight
@@ -38,7 +38,7 @@ async function ask(host: DesktopHost): Promise<boolean> {
   if (hasGuard && host.store?.getAuthState().mode === 'unknown') return true;
   await showMainWindow(host, window);
   if (!window.isOnScreen) return true; // no user can see the question
-  return hasGuard === null ? mayGiveUpSilentPage(host, window) : askInPage(host, window);
+  return hasGuard === null ? confirmClosingUnresponsivePage(host, window) : askInPage(host, window);
 }
 
 /** Gives a page that is briefly busy more time. Null when it doesn't respond. */

@@ -1,7 +1,7 @@
 // Reads the size and the kind of a stored image from its headers, without decoding the file.
 import { type FileHandle, open } from 'node:fs/promises';
 import { detectImageFormat, SVG_HEAD_LENGTH } from '@/lib/utils/image/image-format';
-import { MOST_PIXELS_IN_LISTS } from '../image-import/image-gate';
+import { MAX_PIXELS_IN_LISTS } from '../image-import/image-validator';
 
 const HEAD_LENGTH = 24;
 const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
@@ -35,9 +35,9 @@ async function isSmall(file: FileHandle): Promise<boolean> {
     case 'unknown':
       return true;
     case 'png':
-      return head.length < HEAD_LENGTH || countPngPixels(head) <= MOST_PIXELS_IN_LISTS;
+      return head.length < HEAD_LENGTH || countPngPixels(head) <= MAX_PIXELS_IN_LISTS;
     case 'webp':
-      return head.length < WEBP_HEAD_LENGTH || countWebpPixels(head) <= MOST_PIXELS_IN_LISTS;
+      return head.length < WEBP_HEAD_LENGTH || countWebpPixels(head) <= MAX_PIXELS_IN_LISTS;
     default:
       return false;
   }

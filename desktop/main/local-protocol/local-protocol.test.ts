@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FakeShell } from '@/desktop/shell/testing/fake-shell';
-import { ImageGate } from '../image-import/image-gate';
+import { ImageValidator } from '../image-import/image-validator';
 import type { DesktopStore } from '../store/desktop-store';
 import { drawTestFile } from '../testing/draw-file';
 import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
@@ -215,7 +215,9 @@ test('serves model files only under their complete address', async () => {
 
 /** Tries to draw the image, as the application does when a page has found no thumbnail. */
 async function tryOut({ id }: { readonly id: string }) {
-  return new ImageGate(store.pictures, { drawFile: drawTestFile }).lookAt(store.getMaterialAssetPath(id) ?? '');
+  return new ImageValidator(store.pictures, { drawFile: drawTestFile }).getDrawingResult(
+    store.getMaterialAssetPath(id) ?? '',
+  );
 }
 
 test('an image that would exhaust the host’s memory is not shrunk there', async () => {

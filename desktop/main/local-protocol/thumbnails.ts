@@ -5,8 +5,8 @@ import { extname } from 'node:path';
 import type { Bytes } from '@/desktop/shared/data';
 import type { Shell, Size } from '@/desktop/shell/types';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
-import { hashOfAsset, type SmallPictures } from '../store/small-pictures';
-import { Turns } from '../turns';
+import { getAssetHash, type SmallPictures } from '../store/small-pictures';
+import { TaskLimiter } from '../task-limiter';
 import { isPlainPhoto, isSmallImage } from './image-head';
 
 type ThumbnailShell = Pick<Shell, 'app' | 'images'>;
@@ -27,7 +27,7 @@ export class MaterialThumbnails {
   readonly #pictures: SmallPictures;
   readonly #cache = new BoundedCache<Bytes>({ maxEntries: 64, maxBytes: 8 * 1024 * 1024, ttlMs: 60_000 });
   readonly #running = new Map<string, Promise<Bytes | null>>();
-  readonly #renders = new Turns(MAX_RENDERS);
+  readonly #renders = new TaskLimiter(MAX_RENDERS);
 
   constructor(shell: ThumbnailShell, pictures: SmallPictures) {
     this.#shell = shell;
@@ -54,7 +54,7 @@ export class MaterialThumbnails {
   }
 
   async #findKept(filePath: string): Promise<Thumbnail> {
-    const hash = hashOfAsset(filePath);
+    const hash = getAssetHash(filePath);
     switch (this.#pictures.find(hash)) {
       case 'picture':
         return (await this.#pictures.read(hash)) ?? 'later';

@@ -4,7 +4,7 @@ import type { MaterialChange } from '@/desktop/shared/materials';
 import type { AIQueuedEvent, McpToolResult } from '@/desktop/shared/mcp';
 import type { PlatformPreset } from '@/lib/generator/presets/types';
 import type { DesktopExportWorker } from '../export-worker';
-import type { ImageGate } from '../image-import/image-gate';
+import type { ImageValidator } from '../image-import/image-validator';
 import type { NativeFileService } from '../native-files';
 import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
@@ -17,7 +17,7 @@ export interface LocalMcpServerOptions {
   readonly notifyMaterialsChanged: (change: MaterialChange) => void;
   readonly notifyAIQueued: (event: AIQueuedEvent) => void;
   readonly exportWorker: DesktopExportWorker;
-  readonly images: ImageGate;
+  readonly images: ImageValidator;
   readonly files: NativeFileService;
   readonly remoteApi: DesktopRemoteApiProxy;
   readonly presets: readonly PlatformPreset[];

@@ -1,7 +1,7 @@
 // Creates the results of tools, and reads those of page tools.
 import type { Bytes } from '@/desktop/shared/data';
 import type { McpToolResult } from '@/desktop/shared/mcp';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 
 export type ToolArguments = Readonly<Record<string, unknown>>;
 
@@ -79,7 +79,7 @@ export function extractRendererBinaryResult(result: McpToolResult, fallbackMimeT
 
 const decode = (base64: string, mimeType: unknown, fallbackMimeType: string): ToolBytes => ({
   data: Buffer.from(base64, 'base64'),
-  mimeType: filledText(mimeType) ?? fallbackMimeType,
+  mimeType: nonEmptyText(mimeType) ?? fallbackMimeType,
 });
 
 /** Removes the bytes from a page tool's result, once they have been written to a file. */

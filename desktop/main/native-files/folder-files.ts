@@ -4,7 +4,7 @@ import { dirname, join, relative } from 'node:path';
 import type { DesktopExportFile } from '@/desktop/shared/files';
 import { assertUsablePath } from './file-names';
 import { pathInside } from './paths';
-import { createFromDraft, makeFolder, removeDraft, replaceWithDraft, writeDraft } from './write-file';
+import { createFromTempFile, makeFolder, removeTempFile, replaceWithTempFile, writeTempFile } from './write-file';
 
 export interface PlacedFile extends DesktopExportFile {
   /** Absolute. */
@@ -62,19 +62,21 @@ export async function writeFiles(
   await makeFolder(folder);
   for (let start = 0; start < files.length; start += FILES_AT_ONCE) {
     const writing = files.slice(start, start + FILES_AT_ONCE).map(async (file) => {
-      return { file, draft: await writeDraft(file.path, file.data) };
+      return { file, tempFile: await writeTempFile(file.path, file.data) };
     });
     const written = await Promise.allSettled(writing);
     try {
       for (const result of written) {
         if (result.status === 'rejected') throw result.reason;
-        const { file, draft } = result.value;
-        await (isReplaceable(file) ? replaceWithDraft : createFromDraft)(draft, file.path, file.data);
+        const { file, tempFile } = result.value;
+        await (isReplaceable(file) ? replaceWithTempFile : createFromTempFile)(tempFile, file.path, file.data);
         for (const path of replaced.get(file) ?? []) await rm(join(folder, path), { force: true });
         onFileDone();
       }
     } finally {
-      await Promise.all(written.map((result) => result.status === 'fulfilled' && removeDraft(result.value.draft)));
+      await Promise.all(
+        written.map((result) => result.status === 'fulfilled' && removeTempFile(result.value.tempFile)),
+      );
     }
   }
 }

@@ -401,9 +401,9 @@ test('imports the chosen images one after the other, and reads project files', a
 /** Writes 1 MB to the path in a separate process, and returns the error message. */
 async function writeElsewhere(path: string, setUp: string, limits = 'true'): Promise<string> {
   const modules = await buildModules({ 'write-file': 'native-files/write-file.ts' });
-  const script = `import { writeFileWhole } from '${modules.folder}/write-file.js';
+  const script = `import { writeFileAtomically } from '${modules.folder}/write-file.js';
     ${setUp};
-    await writeFileWhole(process.argv[1], Buffer.alloc(1_000_000)).catch(({ message }) => console.log(message));`;
+    await writeFileAtomically(process.argv[1], Buffer.alloc(1_000_000)).catch(({ message }) => console.log(message));`;
   const command = ['-c', `${limits}; exec "$0" "$@"`, process.execPath, '--input-type=module', '-e', script, path];
   const { stdout, stderr } = spawnSync('bash', command, { encoding: 'utf8' });
   modules.dispose();
@@ -448,15 +448,15 @@ test('reports success for written files even if the export cannot be recorded', 
   expect(error).toHaveBeenCalledTimes(2);
 });
 
-test('removes the unfinished drafts of a killed run, and nothing else', async () => {
-  const draft = '.glimbra-00000000-0000-4000-8000-000000000000.tmp';
+test('removes the unfinished temporary files of a killed run, and nothing else', async () => {
+  const tempFile = '.glimbra-00000000-0000-4000-8000-000000000000.tmp';
   await exportNames('ios/icon.png');
-  for (const name of [`ios/${draft}`, 'ios/.glimbra-mine.tmp', draft]) {
+  for (const name of [`ios/${tempFile}`, 'ios/.glimbra-mine.tmp', tempFile]) {
     writeFileSync(join(folder, name), '');
     utimesSync(join(folder, name), 0, 0);
   }
   await exportNames('web/icon.png');
-  writeFileSync(join(folder, 'web', draft), 'being written');
-  await new NativeFileService(shell, store, () => WINDOW).removeLeftDrafts();
-  expect(tree(folder)).toEqual([draft, 'ios/.glimbra-mine.tmp', 'ios/icon.png', `web/${draft}`, 'web/icon.png']);
+  writeFileSync(join(folder, 'web', tempFile), 'being written');
+  await new NativeFileService(shell, store, () => WINDOW).removeLeftoverTempFiles();
+  expect(tree(folder)).toEqual([tempFile, 'ios/.glimbra-mine.tmp', 'ios/icon.png', `web/${tempFile}`, 'web/icon.png']);
 });

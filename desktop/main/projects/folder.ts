@@ -2,8 +2,8 @@ import { constants, type Dirent } from 'node:fs';
 import { access, lstat, readdir, stat } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { isRecord } from '@/lib/utils/records';
-import { type FileLimit, readWholeFile } from '../image-import/image-gate';
-import { Turns } from '../turns';
+import { type FileLimit, readWholeFile } from '../image-import/image-validator';
+import { TaskLimiter } from '../task-limiter';
 
 /** Neither icons nor the files that refer to them are longer. */
 const FILE_LIMIT: FileLimit = { maxBytes: 2 ** 24, refusal: 'too-long' };
@@ -17,7 +17,7 @@ export class ProjectFolder {
   readonly path: string;
   // Cached, as several searches walk the same tree.
   readonly #listings = new Map<string, Promise<readonly Dirent[]>>();
-  readonly #reads = new Turns(READ_AT_ONCE);
+  readonly #reads = new TaskLimiter(READ_AT_ONCE);
 
   constructor(path: string) {
     this.path = path;
@@ -80,6 +80,6 @@ const LONGEST_PATH = 4096;
 /** Resolves a path that was read from a file of the project. */
 export const joinNamedPath = (folder: string, path: string): string => posix.join(folder, path.slice(0, LONGEST_PATH));
 
-export async function anyOf(answers: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {
+export async function anyTrue(answers: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {
   return (await Promise.all(answers)).includes(true);
 }

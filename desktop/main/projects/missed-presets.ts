@@ -3,7 +3,7 @@ import { basename, join, resolve } from 'node:path';
 import { getPlatform, type Platform } from '@/lib/generator/presets';
 import { findProjectAround } from '.';
 import { showsIconsOf } from './detectors';
-import { anyOf, ProjectFolder } from './folder';
+import { anyTrue, ProjectFolder } from './folder';
 import { isIgnoredFolder } from './native-apple-search';
 import { isSite } from './site-places';
 
@@ -24,7 +24,7 @@ export async function findMissedPresets(
   if (around === path) return withoutProject;
   const candidates = around === null ? [...withoutProject, ...selectedPresets.filter(isForSites)] : withoutProject;
   const areMissed = candidates.map((preset) =>
-    anyOf([
+    anyTrue([
       around !== null && hasFolderOfName(preset, basename(path)),
       ...inside.map((folder) => isProjectFor(folder, preset)),
     ]),
@@ -78,5 +78,5 @@ function isPartOfAny(folder: ProjectFolder, { project, appIconSets }: Platform, 
   const iconSets = wholeApps.flatMap(({ appIconSets: { ios, iphone, mac } = {} }) =>
     appIconSets?.mac ? (mac ?? []) : (ios ?? iphone ?? []),
   );
-  return anyOf(iconSets.map((iconSet) => folder.hasDirectory(iconSet.replace(/\/.*/, ''))));
+  return anyTrue(iconSets.map((iconSet) => folder.hasDirectory(iconSet.replace(/\/.*/, ''))));
 }

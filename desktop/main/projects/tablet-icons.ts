@@ -3,7 +3,7 @@
 import { basename, dirname, join } from 'node:path';
 import { formatContentsJson } from '@/lib/generator/preset-support/resources';
 import type { PlacedFile } from '../native-files/folder-files';
-import { anyOf, ProjectFolder } from './folder';
+import { anyTrue, ProjectFolder } from './folder';
 import { getAppleSystem, type ListedImage, readListedImages } from './icon-set-list';
 import { hasTabletApp } from './native-apple-layout';
 
@@ -36,5 +36,5 @@ async function servesTablets(iconSet: string, list: string): Promise<boolean> {
   const around = ['../..', '../../..', '../../../..'].map((path) =>
     hasTabletApp(new ProjectFolder(join(iconSet, path))),
   );
-  return anyOf([readListedImages(present ?? '').some(isForTablets), ...around]);
+  return anyTrue([readListedImages(present ?? '').some(isForTablets), ...around]);
 }

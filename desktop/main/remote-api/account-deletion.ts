@@ -54,7 +54,7 @@ export class AccountDeletion {
   }
 
   /** Called when the service has accepted the account, so an earlier deletion has failed. */
-  noteSignOfLife(): void {
+  confirmAccountExists(): void {
     if (!this.#isUnderWay) this.#forgetQuestion();
   }
 

@@ -15,7 +15,7 @@ import {
   type SignInCancelReason,
 } from './login-intent';
 import type { RemoteTasks } from './remote-tasks';
-import type { SessionUpkeep } from './session-upkeep';
+import type { SessionRenewal } from './session-renewal';
 
 /** How long an intent without an expiry time is used. */
 const FALLBACK_PREWARM_TTL_MS = 540_000;
@@ -44,7 +44,7 @@ interface ActiveBrowserSignIn {
 
 export interface BrowserSignInParts {
   readonly store: DesktopStore;
-  readonly upkeep: SessionUpkeep;
+  readonly sessionRenewal: SessionRenewal;
   readonly tasks: RemoteTasks;
   readonly openExternal: (url: string) => Promise<void>;
 }
@@ -132,8 +132,8 @@ export class BrowserSignIn {
   }
 
   async #completeBrowserSignIn(signIn: ActiveBrowserSignIn, intent: LoginIntent): Promise<void> {
-    const { store, upkeep } = this.#parts;
-    const authStateVersionAtStart = upkeep.authStateVersion;
+    const { store, sessionRenewal } = this.#parts;
+    const authStateVersionAtStart = sessionRenewal.authStateVersion;
     const authModeAtStart = store.getAuthState().mode;
     await waitForDesktopLoginIntent(intent, whenCanceled(signIn));
     const answer = await registerDeviceFromCompletedIntent(intent, store.ensureInstallationFingerprint());
@@ -141,11 +141,11 @@ export class BrowserSignIn {
       authModeAtStart,
       currentAuthMode: store.getAuthState().mode,
       authStateVersionAtStart,
-      currentAuthStateVersion: upkeep.authStateVersion,
+      currentAuthStateVersion: sessionRenewal.authStateVersion,
       intentCanceled: signIn.cancellation.signal.aborted,
     });
     if (isUnwanted) throw new SignInCanceled();
-    upkeep.acceptSignIn(answer);
+    sessionRenewal.acceptSignIn(answer);
   }
 
   #forget(signIn: ActiveBrowserSignIn): void {

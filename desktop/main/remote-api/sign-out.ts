@@ -6,7 +6,7 @@ import { parseSetCookie } from '../store/cookie-jar';
 import type { DesktopDeviceCredential } from '../store/device-identity';
 import { extractSetCookieHeaders } from './service-answer';
 import { callService } from './service-call';
-import { refreshSession } from './session-upkeep';
+import { refreshSession } from './session-renewal';
 
 const REMOVED = 'This Desktop device was removed from your Glimbra account. Please sign in again to continue.';
 const EXPIRED = 'Your Desktop sign-in expired. Please sign in again to continue syncing with Glimbra.';

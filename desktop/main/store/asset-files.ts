@@ -10,7 +10,7 @@ const UNFINISHED = 'unfinished';
 const WRITE_ATTEMPTS = 3;
 
 /** Returns the file name in a recorded path, whose separators may be those of the system that it was moved from. */
-export const nameOfAsset = (assetPath: string): string => win32.basename(assetPath);
+export const getAssetFileName = (assetPath: string): string => win32.basename(assetPath);
 
 /**
  * Returns the extension for a stored image, which determines the MIME type it is served with. When name and type

@@ -3,7 +3,7 @@
 import { appendFileSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { nameOfAsset } from './asset-files';
+import { getAssetFileName } from './asset-files';
 import type { Connection } from './database';
 
 const getPath = (folder: string) => `${folder}-owners`;
@@ -32,7 +32,7 @@ export function readOwners(folder: string): ReadonlyMap<string, ReadonlySet<stri
 /** Rewrites the list from the database, which drops deleted images. */
 export function renewOwners(db: Connection, folder: string): void {
   const select = db.prepare<[], [path: string, owner: string]>('SELECT DISTINCT asset_path, namespace FROM materials');
-  const lines = Array.from(select.raw().iterate(), ([path, owner]) => toLine(nameOfAsset(path), owner));
+  const lines = Array.from(select.raw().iterate(), ([path, owner]) => toLine(getAssetFileName(path), owner));
   const draft = `${getPath(folder)}.new`;
   try {
     writeFileSync(draft, lines.join(''), { mode: 0o600 });

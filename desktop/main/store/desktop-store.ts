@@ -48,20 +48,20 @@ import { listLoadedAddresses, toMaterialAddress } from '@/lib/materials/material
 import { imageMimeTypeOfName, UNKNOWN_MIME_TYPE } from '@/lib/utils/image/image-format';
 import { getPaymentCallbackBaseUrl } from '../configuration';
 import type { StoredCookie } from '../storage-helpers';
+import { adoptMovedAssets, listRecordedAssets, recordLostAssets, removeDeletedAssets } from './asset-maintenance';
 import { renewOwners } from './asset-owners';
-import { adoptMovedAssets, listRecordedAssets, recordLostAssets, removeDeletedAssets } from './asset-upkeep';
 import { atomically, type Connection } from './database';
+import { DeletedImageNotifier } from './deleted-image-notifier';
 import type { DesktopDeviceCredential } from './device-identity';
-import { evenOnFullDisk } from './disk-reserve';
+import { withDiskReserve } from './disk-reserve';
 import type { ExportLogKind } from './export-log';
 import { forgetOwner } from './forget-owner';
-import { GoneImages } from './gone-images';
 import type { MaterialImportOptions } from './material-import';
 import type { MaterialRow } from './material-record';
 import { assembleStore } from './parts';
 import type { RemoteSignIn } from './remote-sign-in';
+import { noteRepair, openIntactDatabase } from './repair/intact-database';
 import { removeSafetyCopy, renewSafetyCopy } from './repair/safety-copy';
-import { noteRepair, openSoundDatabase } from './repair/sound-database';
 import type { SmallPictures } from './small-pictures';
 import { describeSignIn } from './status';
 
@@ -76,7 +76,7 @@ export interface DesktopStoreOptions {
    * Called with the addresses of deleted images, whose copies the page engine must drop. Null stands for all addresses,
    * after a sign-out or many deletions.
    */
-  readonly onImagesGone?: (addresses: readonly string[] | null) => void;
+  readonly onImagesDeleted?: (addresses: readonly string[] | null) => void;
 }
 
 const GUESSES_TAKEN_BACK = 'drawings.guesses-taken-back';
@@ -96,7 +96,7 @@ export class DesktopStore {
 
   readonly #options: DesktopStoreOptions;
   readonly #parts: ReturnType<typeof assembleStore>;
-  readonly #goneImages = new GoneImages((addresses) => this.#options.onImagesGone?.(addresses));
+  readonly #deletedImages = new DeletedImageNotifier((addresses) => this.#options.onImagesDeleted?.(addresses));
 
   constructor(options: DesktopStoreOptions) {
     this.#options = options;
@@ -104,7 +104,7 @@ export class DesktopStore {
     this.assetsPath = join(options.userDataPath, 'assets');
     this.exportsPath = join(options.userDataPath, 'exports');
     this.databasePath = join(options.userDataPath, 'glimbra-desktop.sqlite');
-    this.db = openSoundDatabase(this.databasePath, this.assetsPath);
+    this.db = openIntactDatabase(this.databasePath, this.assetsPath);
     this.#parts = assembleStore(this.db, this.assetsPath, join(options.userDataPath, 'pictures'), options);
     this.pictures = this.#parts.pictures;
   }
@@ -171,7 +171,7 @@ export class DesktopStore {
   /** Works on a full disk, too, as pages note pending payments here. */
   writeNote(owner: StorageNamespace, name: string, text: string | null): void {
     const key = toNoteKey(owner, name);
-    evenOnFullDisk(this.userDataPath, () => (text === null ? this.deleteSetting(key) : this.setSetting(key, text)));
+    withDiskReserve(this.userDataPath, () => (text === null ? this.deleteSetting(key) : this.setSetting(key, text)));
   }
 
   forgetNotes(owner: StorageNamespace): void {
@@ -219,13 +219,13 @@ export class DesktopStore {
       this.#parts.device.clearCredential();
     };
     const wasSignedIn = this.getAuthState().mode === 'signed-in';
-    evenOnFullDisk(this.userDataPath, () => atomically(this.db, signOut));
-    if (wasSignedIn) this.#options.onImagesGone?.(null);
+    withDiskReserve(this.userDataPath, () => atomically(this.db, signOut));
+    if (wasSignedIn) this.#options.onImagesDeleted?.(null);
   }
 
   /** Deletes all records and images of an account that no longer exists, also from the safety copy. */
   async forgetOwner(owner: StorageNamespace): Promise<void> {
-    evenOnFullDisk(this.userDataPath, () => {
+    withDiskReserve(this.userDataPath, () => {
       forgetOwner(this.db, this.#parts.assets, owner);
       renewOwners(this.db, this.assetsPath);
     });
@@ -460,8 +460,9 @@ export class DesktopStore {
   }
 
   #deleteMaterials(ids: readonly string[], namespace: StorageNamespace): ReadonlySet<string> {
-    const deleted = evenOnFullDisk(this.userDataPath, () => this.#parts.materials.delete(ids, namespace));
-    if (deleted.size > 0) this.#goneImages.add([...deleted].flatMap((id) => listLoadedAddresses(this.toAssetUrl(id))));
+    const deleted = withDiskReserve(this.userDataPath, () => this.#parts.materials.delete(ids, namespace));
+    if (deleted.size > 0)
+      this.#deletedImages.add([...deleted].flatMap((id) => listLoadedAddresses(this.toAssetUrl(id))));
     return deleted;
   }
 
@@ -525,7 +526,7 @@ export class DesktopStore {
   }
 
   deleteHistorySnapshot(id: string, namespace = this.getActiveNamespace()): boolean {
-    return evenOnFullDisk(this.userDataPath, () => this.#parts.history.delete(id, namespace));
+    return withDiskReserve(this.userDataPath, () => this.#parts.history.delete(id, namespace));
   }
 
   getCurrentEditorSnapshot(namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
@@ -563,7 +564,7 @@ export class DesktopStore {
 
   #moveUnsavedWork(move: () => void): void {
     try {
-      evenOnFullDisk(this.userDataPath, () => atomically(this.db, move));
+      withDiskReserve(this.userDataPath, () => atomically(this.db, move));
     } catch (error) {
       console.warn('[DesktopStore] Unsaved work could not be put aside or taken back:', error);
     }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { getSystemErrorName } from 'node:util';
 import { afterEach, expect, it, vi } from 'vitest';
 import { createTestFolder, removeTestStores } from '../testing/test-store';
-import { evenOnFullDisk, isDiskFull, releaseReserveIfFull, restoreReserve } from './disk-reserve';
+import { isDiskFull, releaseReserveIfFull, restoreReserve, withDiskReserve } from './disk-reserve';
 
 afterEach(removeTestStores);
 
@@ -34,12 +34,12 @@ it('releases the reserve and retries a failed step once', () => {
     return 'done';
   });
   restoreReserve(folder);
-  expect(evenOnFullDisk(folder, step)).toBe('done');
+  expect(withDiskReserve(folder, step)).toBe('done');
   const fail = () => {
     throw full;
   };
-  expect(() => evenOnFullDisk(folder, fail)).toThrow(full);
+  expect(() => withDiskReserve(folder, fail)).toThrow(full);
   restoreReserve(folder);
-  expect(() => evenOnFullDisk(folder, () => JSON.parse('{'))).toThrow(SyntaxError);
+  expect(() => withDiskReserve(folder, () => JSON.parse('{'))).toThrow(SyntaxError);
   expect(readdirSync(folder)).toEqual(['reserve']);
 });

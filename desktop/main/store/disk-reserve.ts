@@ -42,7 +42,7 @@ export function releaseReserveIfFull(folder: string): void {
 }
 
 /** Retries the step after releasing the reserve. For steps that free space, or that must not fail. */
-export function evenOnFullDisk<T>(folder: string, step: () => T): T {
+export function withDiskReserve<T>(folder: string, step: () => T): T {
   try {
     return step();
   } catch (error) {

@@ -1,7 +1,7 @@
 // Deletes the records of an account that no longer exists, as no user could ever open them again.
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AssetFiles } from './asset-files';
-import { removeDeletedAssets } from './asset-upkeep';
+import { removeDeletedAssets } from './asset-maintenance';
 import { atomically, type Connection } from './database';
 
 const TABLES = ['materials', 'material_remote_refs', 'projects', 'history', 'sync_jobs', 'exports'] as const;

@@ -4,7 +4,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { IconSetItemEdits } from '@/lib/icon-set/icon-set-spec';
 import { now } from '../storage-helpers';
 import type { AssetFiles } from './asset-files';
-import { removeDeletedAssets } from './asset-upkeep';
+import { removeDeletedAssets } from './asset-maintenance';
 import { atomically, type Connection, prepareOnce } from './database';
 import { writeGenerationMeta } from './generation-meta';
 import type { History } from './history';

@@ -16,7 +16,7 @@ import { Projects } from './projects';
 import { RemoteMaterials } from './remote-materials';
 import { SensitiveSettings } from './sensitive-settings';
 import { Settings } from './settings';
-import { hashOfAsset, SmallPictures } from './small-pictures';
+import { getAssetHash, SmallPictures } from './small-pictures';
 import { SyncJobs } from './sync-jobs';
 import { UploadNotes } from './upload-notes';
 
@@ -32,7 +32,7 @@ export function assembleStore(db: Connection, assetsPath: string, picturesPath: 
   const history = new History(db, jobs);
 
   const pictures = new SmallPictures(picturesPath);
-  const assets = new AssetFiles(assetsPath, (name) => pictures.remove(hashOfAsset(name)));
+  const assets = new AssetFiles(assetsPath, (name) => pictures.remove(getAssetHash(name)));
   const imports = new MaterialImport(db, assets, jobs, uploads, getActiveNamespace);
   const materials = new Materials(db, assets, history, jobs, uploads);
   const ownerRecords = new OwnerRecords(settings, materials);

@@ -7,21 +7,22 @@ import { generateId } from '../storage-helpers';
 /** The reasons why an image has no small picture. */
 const REFUSALS = ['damaged', 'too-large', 'endless'] as const;
 /** With 'whole', lists show the image itself. */
-const LOOKS = ['picture', 'whole', ...REFUSALS] as const;
+const DRAWING_RESULTS = ['picture', 'whole', ...REFUSALS] as const;
 
-export type ImageLook = (typeof LOOKS)[number];
-type RefusedLook = (typeof REFUSALS)[number];
+export type DrawingResult = (typeof DRAWING_RESULTS)[number];
+type RefusedDrawing = (typeof REFUSALS)[number];
 
-export const isRefused = (look: string | null | undefined): look is RefusedLook => REFUSALS.some((one) => one === look);
+export const isRefused = (result: string | null | undefined): result is RefusedDrawing =>
+  REFUSALS.some((one) => one === result);
 
 const HASH_LENGTH = 64;
 const hashOfName = (name: string): string => name.slice(0, HASH_LENGTH);
 
-export const hashOfAsset = (assetPath: string): string => hashOfName(basename(assetPath));
+export const getAssetHash = (assetPath: string): string => hashOfName(basename(assetPath));
 
 export class SmallPictures {
   readonly #folder: string;
-  readonly #looks = new Map<string, ImageLook>();
+  readonly #results = new Map<string, DrawingResult>();
 
   constructor(folder: string) {
     this.#folder = folder;
@@ -33,33 +34,33 @@ export class SmallPictures {
     const hashes = new Set(Array.from(assets, hashOfName));
     for (const name of await readdir(this.#folder)) {
       const hash = hashOfName(name);
-      const look = LOOKS.find((one) => name.endsWith(`.${one}`));
-      if (look && (isRefused(look) || hashes.has(hash))) this.#looks.set(hash, look);
+      const result = DRAWING_RESULTS.find((one) => name.endsWith(`.${one}`));
+      if (result && (isRefused(result) || hashes.has(hash))) this.#results.set(hash, result);
       else rm(join(this.#folder, name), { force: true }).catch(() => undefined);
     }
   }
 
   /** Returns null when the image hasn't been drawn yet. */
-  find(hash: string): ImageLook | null {
-    return this.#looks.get(hash) ?? null;
+  find(hash: string): DrawingResult | null {
+    return this.#results.get(hash) ?? null;
   }
 
   /** Returns null when the picture was lost, as after a power cut, and has to be drawn again. */
   async read(hash: string): Promise<Buffer<ArrayBuffer> | null> {
     const picture = await readFile(this.#pathOf(hash, 'picture')).catch(() => null);
     if (picture && picture.length > 0) return picture;
-    this.#looks.delete(hash);
+    this.#results.delete(hash);
     return null;
   }
 
-  async keep(hash: string, look: ImageLook, picture: Uint8Array = new Uint8Array()): Promise<void> {
-    const former = this.#looks.get(hash);
+  async keep(hash: string, result: DrawingResult, picture: Uint8Array = new Uint8Array()): Promise<void> {
+    const former = this.#results.get(hash);
     const unfinished = join(this.#folder, generateId('unfinished'));
     try {
       await writeFile(unfinished, picture);
-      await rename(unfinished, this.#pathOf(hash, look));
-      this.#looks.set(hash, look);
-      if (former && former !== look) await rm(this.#pathOf(hash, former), { force: true });
+      await rename(unfinished, this.#pathOf(hash, result));
+      this.#results.set(hash, result);
+      if (former && former !== result) await rm(this.#pathOf(hash, former), { force: true });
     } catch (error) {
       await rm(unfinished, { force: true }).catch(() => undefined);
       throw error;
@@ -67,13 +68,13 @@ export class SmallPictures {
   }
 
   remove(hash: string): void {
-    const look = this.#looks.get(hash);
-    if (!look || isRefused(look)) return;
-    this.#looks.delete(hash);
-    rm(this.#pathOf(hash, look), { force: true }).catch(() => undefined);
+    const result = this.#results.get(hash);
+    if (!result || isRefused(result)) return;
+    this.#results.delete(hash);
+    rm(this.#pathOf(hash, result), { force: true }).catch(() => undefined);
   }
 
-  #pathOf(hash: string, look: ImageLook): string {
-    return join(this.#folder, `${hash}.${look}`);
+  #pathOf(hash: string, result: DrawingResult): string {
+    return join(this.#folder, `${hash}.${result}`);
   }
 }

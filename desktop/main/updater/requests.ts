@@ -3,9 +3,9 @@ import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { getAppVersion } from '../configuration';
-import { assertNoWebPage, readPieces } from '../read-answer';
+import { assertNoWebPage, readChunks } from '../read-answer';
 
-const SILENCE_LIMIT_MS = 30_000;
+const STALL_LIMIT_MS = 30_000;
 
 export interface UpdateFile {
   readonly url: URL;
@@ -16,13 +16,13 @@ export interface UpdateFile {
 
 export interface DownloadOptions {
   readonly onProgress: (transferred: number) => void;
-  readonly silenceLimitMs?: number;
+  readonly stallLimitMs?: number;
 }
 
 /** Fetches a whole document into memory. */
-export async function fetchBytes(url: URL, maxBytes: number, silenceLimitMs?: number): Promise<Buffer> {
+export async function fetchBytes(url: URL, maxBytes: number, stallLimitMs?: number): Promise<Buffer> {
   const chunks: Uint8Array[] = [];
-  for await (const chunk of stream(url, maxBytes, silenceLimitMs)) chunks.push(chunk);
+  for await (const chunk of stream(url, maxBytes, stallLimitMs)) chunks.push(chunk);
   return Buffer.concat(chunks);
 }
 
@@ -30,7 +30,7 @@ export async function fetchBytes(url: URL, maxBytes: number, silenceLimitMs?: nu
 export async function downloadFile(
   { url, size, sha512 }: UpdateFile,
   path: string,
-  { onProgress, silenceLimitMs }: DownloadOptions,
+  { onProgress, stallLimitMs }: DownloadOptions,
 ): Promise<void> {
   const hash = createHash('sha512');
   let transferred = 0;
@@ -42,33 +42,33 @@ export async function downloadFile(
       yield chunk;
     }
   }
-  await pipeline(stream(url, size, silenceLimitMs), check, createWriteStream(path, { flags: 'wx' }));
+  await pipeline(stream(url, size, stallLimitMs), check, createWriteStream(path, { flags: 'wx' }));
   if (hash.digest('hex') !== sha512) throw new Error('The downloaded update is damaged. Please check again.');
 }
 
-async function* stream(url: URL, maxBytes: number, silenceLimitMs = SILENCE_LIMIT_MS): AsyncGenerator<Uint8Array> {
-  const silence = new AbortController();
+async function* stream(url: URL, maxBytes: number, stallLimitMs = STALL_LIMIT_MS): AsyncGenerator<Uint8Array> {
+  const stall = new AbortController();
   const timer = setTimeout(() => {
-    silence.abort(new Error('The update server doesn’t answer. Please try again later.'));
-  }, silenceLimitMs);
+    stall.abort(new Error('The update server doesn’t answer. Please try again later.'));
+  }, stallLimitMs);
   let size = 0;
   try {
     const response = await fetch(url, {
       credentials: 'omit',
       redirect: 'error',
-      signal: silence.signal,
+      signal: stall.signal,
       headers: { 'User-Agent': `GlimbraDesktop/${getAppVersion()}` },
     });
     if (!response.ok) throw new Error(`The update server answered with status ${response.status}.`);
     assertNoWebPage(response);
-    for await (const chunk of readPieces(response, silence.signal)) {
+    for await (const chunk of readChunks(response, stall.signal)) {
       size += chunk.length;
       if (size > maxBytes) throw new Error('The update server sent more than it announced.');
       yield chunk;
       timer.refresh();
     }
   } catch (error) {
-    silence.signal.throwIfAborted();
+    stall.signal.throwIfAborted();
     // The message of `fetch` for a lost connection doesn't help users.
     throw error instanceof TypeError
       ? new Error('The update server can’t be reached. Please check your connection.', { cause: error })

@@ -60,7 +60,7 @@ function createClient(options: Partial<UpdateClientOptions> = {}) {
       feedUrl: `${service.origin}/updates/stable`,
       channel: null,
       autoDownload: true,
-      silenceLimitMs: 2000,
+      stallLimitMs: 2000,
       ...options,
     },
     listener,

@@ -86,13 +86,13 @@ export class UpdateClient {
 
   async #load({ version, file }: FeedRelease): Promise<void> {
     if (!file) throw new Error('There is no update for this system.');
-    const { installation, silenceLimitMs } = this.options;
+    const { installation, stallLimitMs } = this.options;
     const folder = await installation.makeIncomingFolder().catch(explainDisk);
     try {
       const { bavail, bsize } = await statfs(folder);
       if (bavail * bsize < NEEDED_ROOM * file.size) throw new Error(DISK_FULL);
       const archive = join(folder, 'update.tar.gz');
-      await downloadFile(file, archive, { silenceLimitMs, onProgress: this.#followProgress(file.size) });
+      await downloadFile(file, archive, { stallLimitMs, onProgress: this.#followProgress(file.size) });
       await installation.addVersion(version, archive);
     } catch (error) {
       explainDisk(error);

@@ -89,9 +89,9 @@ test('finds and downloads an update, installs it with a restart, and reports the
 
 test('asks about unsaved work before it quits; a user who stays can install the update later', async () => {
   await publish('1.3.0');
-  const mayLeaveWork = vi.fn(async () => false);
+  const confirmLeavingWork = vi.fn(async () => false);
   const prepareForInstallQuit = vi.fn();
-  const { updates, shell } = start({ mayLeaveWork, prepareForInstallQuit });
+  const { updates, shell } = start({ confirmLeavingWork, prepareForInstallQuit });
   await updates.checkForUpdates();
   updates.installUpdate();
   await vi.waitFor(() => expect(updates.getStatus()).toMatchObject({ phase: 'downloaded', canInstall: true }));
@@ -101,7 +101,7 @@ test('asks about unsaved work before it quits; a user who stays can install the 
   // A quit has already asked about unsaved work.
   expect(updates.installUpdate(false)).toBe(true);
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
-  expect(mayLeaveWork).toHaveBeenCalledOnce();
+  expect(confirmLeavingWork).toHaveBeenCalledOnce();
   expect(readNextRelease(installed.folder)).toBe('1.3.0');
 });
 

@@ -38,7 +38,7 @@ export interface DesktopUpdateServiceOptions {
   /** The install that this start has tried. */
   readonly lastInstall?: PendingUpdateInstall | null;
   /** Called before anything is closed. Resolves to false when the user wants to keep working. */
-  readonly mayLeaveWork?: () => Promise<boolean>;
+  readonly confirmLeavingWork?: () => Promise<boolean>;
   readonly waitForInstallQuit?: () => Promise<void>;
   readonly prepareForInstallQuit?: () => void;
   readonly cancelInstallQuit?: () => void;
@@ -174,8 +174,8 @@ export class DesktopUpdateService {
   }
 
   async #runInstall(attempt: InstallAttempt): Promise<void> {
-    const { mayLeaveWork, waitForInstallQuit, prepareForInstallQuit } = this.#options;
-    if (!attempt.isFromQuit && (await mayLeaveWork?.()) === false) return this.#stay(attempt);
+    const { confirmLeavingWork, waitForInstallQuit, prepareForInstallQuit } = this.#options;
+    if (!attempt.isFromQuit && (await confirmLeavingWork?.()) === false) return this.#stay(attempt);
     await delay(INSTALL_RESTART_DELAY_MS);
     if (!this.#mayGoOn(attempt)) return;
     await waitForInstallQuit?.();

@@ -21,18 +21,18 @@ export function listDisplays({ platform, env }: System): readonly Display[] {
 }
 
 /** Identifies a display. Some terminals write ":0.0" for ":0". */
-export function nameDisplay(display: Display, env: System['env']): string | undefined {
+export function getDisplayName(display: Display, env: System['env']): string | undefined {
   if (display === 'x11') return env.DISPLAY?.replace(/\.0$/, '');
   return display === 'wayland' ? env.WAYLAND_DISPLAY : undefined;
 }
 
-async function answersX11(): Promise<boolean> {
+async function canConnectToX11(): Promise<boolean> {
   const x11 = await X11.connect();
   x11?.disconnect();
   return x11 !== null;
 }
 
-export async function hasDisplay(system: System, hasX11 = answersX11): Promise<boolean> {
+export async function hasDisplay(system: System, hasX11 = canConnectToX11): Promise<boolean> {
   const displays = listDisplays(system);
   const { XDG_RUNTIME_DIR: folder = '/run', WAYLAND_DISPLAY: socket = '' } = system.env;
   return (

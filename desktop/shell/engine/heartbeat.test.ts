@@ -10,7 +10,7 @@ test('a page that hangs and its recovery are both reported, even after an earlie
   const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
   const happened: string[] = [];
   const say = (what: string) => () => happened.push(what);
-  watchHeartbeat(new DevTools(toBrowser, fromBrowser), { onSilent: say('silent'), onBack: say('back') });
+  watchHeartbeat(new DevTools(toBrowser, fromBrowser), { onUnresponsive: say('silent'), onResponsive: say('back') });
 
   const settle = () => new Promise((resolve) => setImmediate(resolve));
   const answer = async (content: object) => {

@@ -5,12 +5,12 @@ const PAUSE_MS = 3000;
 const PATIENCE_MS = 7000;
 
 interface HeartbeatListeners {
-  readonly onSilent: () => void;
-  readonly onBack: () => void;
+  readonly onUnresponsive: () => void;
+  readonly onResponsive: () => void;
 }
 
 /** Runs until the page's engine exits. */
-export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: HeartbeatListeners): void {
+export function watchHeartbeat(page: DevToolsSession, { onUnresponsive, onResponsive }: HeartbeatListeners): void {
   let isAskingUser = false; // a dialog blocks the page, too
   page.on('Page.javascriptDialogOpening', () => {
     isAskingUser = true;
@@ -21,12 +21,12 @@ export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: Hear
 
   const beat = async () => {
     let isAnswered = false;
-    let isSilent = false;
+    let isUnresponsive = false;
     const patience = setTimeout(() => {
       // If the host itself was busy, the answer may have arrived already: let it be processed first.
       setImmediate(() => {
-        isSilent = !isAnswered && !isAskingUser;
-        if (isSilent) onSilent();
+        isUnresponsive = !isAnswered && !isAskingUser;
+        if (isUnresponsive) onUnresponsive();
       });
     }, PATIENCE_MS).unref();
     // A page that is being left or has crashed can't answer. The next page may, so go on.
@@ -34,7 +34,7 @@ export function watchHeartbeat(page: DevToolsSession, { onSilent, onBack }: Hear
     isAnswered = true;
     clearTimeout(patience);
     if (failure instanceof BrowserEnded) return;
-    if (isSilent) onBack();
+    if (isUnresponsive) onResponsive();
     setTimeout(beat, PAUSE_MS).unref();
   };
   beat();

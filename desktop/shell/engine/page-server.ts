@@ -9,7 +9,7 @@ import { Emitter } from '../emitter';
 import { PAGE_HOST, PAGE_ORIGIN, SHELL_PATH } from '../page/protocol';
 import type { SchemeHandler } from '../types';
 import type { Addresses } from './addresses';
-import { passOn, passOnUpgrade } from './upstream';
+import { proxyRequest, proxyUpgrade } from './upstream';
 
 export interface PageServerOptions {
   readonly addresses: Addresses;
@@ -72,7 +72,7 @@ export class PageServer {
         this.#events.emit('refused');
         socket.destroy();
       } else if (incoming.url?.startsWith(SHELL_PATH)) options.acceptSocket(incoming, socket, head);
-      else if (options.addresses.upstream) passOnUpgrade(incoming, socket, head, options.addresses.upstream);
+      else if (options.addresses.upstream) proxyUpgrade(incoming, socket, head, options.addresses.upstream);
       else socket.destroy();
     });
   }
@@ -138,7 +138,7 @@ export class PageServer {
     const url = addresses.toHost(`${PAGE_ORIGIN}${incoming.url}`);
     const scheme = url.slice(0, url.indexOf(':'));
     const handler = handlers.get(scheme);
-    if (!handler && addresses.upstream) return passOn(incoming, outgoing, addresses.upstream);
+    if (!handler && addresses.upstream) return proxyRequest(incoming, outgoing, addresses.upstream);
     if (!handler) return void outgoing.writeHead(404, { 'content-type': 'text/plain' }).end('Not found');
 
     const response = await handler(toRequest(incoming, url));

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { forgetUncheckedImages } from './profile-cache';
+import { clearOldImageCache } from './profile-cache';
 
 const profile = mkdtempSync(join(tmpdir(), 'glimbra-profile-'));
 afterAll(() => rmSync(profile, { recursive: true }));
@@ -11,7 +11,7 @@ test('the cache of an earlier version is deleted, once', () => {
   const cache = join(profile, 'Default/Cache');
   const begin = () => {
     mkdirSync(cache, { recursive: true });
-    forgetUncheckedImages(profile);
+    clearOldImageCache(profile);
     return existsSync(cache);
   };
   expect([begin(), begin()]).toEqual([false, true]);

@@ -7,7 +7,7 @@ const MARK = 'glimbra-images-checked-3';
  * Deletes the browser's cache, once. Earlier versions gave every image to the page, and the browser caches images for a
  * year: also drawings that hang a page, and huge photos as thumbnails. Call it only while the browser isn't running.
  */
-export function forgetUncheckedImages(profileFolder: string): void {
+export function clearOldImageCache(profileFolder: string): void {
   const mark = join(profileFolder, MARK);
   if (existsSync(mark)) return;
   rmSync(join(profileFolder, 'Default/Cache'), { recursive: true, force: true });

@@ -12,7 +12,7 @@ function headersFor(upstream: URL, { cookie: _, ...headers }: IncomingHttpHeader
   return { ...headers, host: upstream.host };
 }
 
-export async function passOn(incoming: IncomingMessage, outgoing: ServerResponse, origin: string): Promise<void> {
+export async function proxyRequest(incoming: IncomingMessage, outgoing: ServerResponse, origin: string): Promise<void> {
   const url = new URL(`${origin}${incoming.url}`);
   const isPage = incoming.headers['sec-fetch-dest'] === 'document';
   if (isPage && !/\/$|\.\w+$/.test(url.pathname)) {
@@ -36,7 +36,7 @@ export async function passOn(incoming: IncomingMessage, outgoing: ServerResponse
   await pipeline(answer, outgoing);
 }
 
-export function passOnUpgrade(incoming: IncomingMessage, socket: Duplex, head: Buffer, origin: string): void {
+export function proxyUpgrade(incoming: IncomingMessage, socket: Duplex, head: Buffer, origin: string): void {
   const url = new URL(`${origin}${incoming.url}`);
   const isSecure = url.protocol === 'https:';
   const port = Number(url.port) || (isSecure ? 443 : 80);

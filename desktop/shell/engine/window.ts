@@ -6,12 +6,12 @@ import type { PageReport } from '../page/protocol';
 import type { ShellWindow, WindowEvents, WindowOptions } from '../types';
 import { StartFailure } from './browser';
 import { BrowserFailure } from './browser-failure';
-import { hasDisplay, nameDisplay } from './display';
+import { getDisplayName, hasDisplay } from './display';
 import { ClosedAtStart, type Engine } from './engine';
 import type { Engines } from './engines';
 import { watchHeartbeat } from './heartbeat';
 import { HostPage, type HostPageOptions } from './page';
-import { NOWHERE, type Placement, placeWindow } from './placement';
+import { NO_WINDOW, type Placement, placeWindow } from './placement';
 
 /** Shared by all windows. */
 export interface WindowServices extends Pick<HostPageOptions, 'addresses' | 'bridge' | 'bridgeScript' | 'menu'> {
@@ -42,7 +42,7 @@ export class HostWindow implements ShellWindow {
   readonly on = this.#events.on.bind(this.#events);
   readonly once = this.#events.once.bind(this.#events);
   #engine: Engine | null = null;
-  #placement: Placement = NOWHERE;
+  #placement: Placement = NO_WINDOW;
   #isOffScreen = false;
   #isInTaskbar = true;
   #isPainted = false;
@@ -161,7 +161,7 @@ export class HostWindow implements ShellWindow {
       } catch (error) {
         const isInUse = error instanceof StartFailure && error.isProfileInUse; // other browsers couldn't use it either
         const isToBlame = error instanceof BrowserFailure && !isInUse;
-        if (isToBlame && executable && engines.services.browsers.passOver(executable)) return open();
+        if (isToBlame && executable && engines.services.browsers.exclude(executable)) return open();
         throw error;
       }
     };
@@ -184,8 +184,8 @@ export class HostWindow implements ShellWindow {
       if (this.#mayRevive()) this.page.reload(); // otherwise, the engine's own page offers to reload
     });
     watchHeartbeat(engine.target.session, {
-      onSilent: () => this.#events.emit('unresponsive'),
-      onBack: () => this.#events.emit('responsive'),
+      onUnresponsive: () => this.#events.emit('unresponsive'),
+      onResponsive: () => this.#events.emit('responsive'),
     });
     this.page.attach(engine.target).catch(() => {}); // fails only when the engine exits
     this.#placement = await placeWindow(engine, {
@@ -199,7 +199,7 @@ export class HostWindow implements ShellWindow {
   #leaveEngine(): Engine | null {
     const engine = this.#engine;
     this.#engine = null;
-    this.#placement = NOWHERE;
+    this.#placement = NO_WINDOW;
     setNativeWindowId(this, null);
     this.page.detach();
     return engine;
@@ -256,7 +256,7 @@ export class HostWindow implements ShellWindow {
     if (!this.isVisible || !this.#engine) return;
     const { system } = this.services.engines.services;
     const { display, displayName } = this.#engine;
-    if (display === 'none' || nameDisplay(display, system.env) !== displayName) {
+    if (display === 'none' || getDisplayName(display, system.env) !== displayName) {
       if (!(await hasDisplay(system))) return;
       this.#events.emit('reopen');
       await this.#leaveEngine()?.close();

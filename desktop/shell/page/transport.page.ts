@@ -1,8 +1,8 @@
 // The page's end of the bridge: calls, messages and events over one socket to the host.
 import { reportKeys } from './keys.page';
 import { askBeforeLeaving } from './leaving.page';
-import { reloadWithoutFiles } from './lost-files.page';
 import { offerMenuBar } from './menu-bar.page';
+import { reloadOnMissingFiles } from './missing-files.page';
 import { refuseNewWindows } from './new-window.page';
 import { type FrameToPage, PAGE_ORIGIN, type ShellSettings } from './protocol';
 import { openSocket } from './socket.page';
@@ -67,7 +67,7 @@ export function connectTransport(): PageTransport {
   const menuBar = shellSettings.hasMenuBar ? offerMenuBar(socket) : null; // first: it takes all keys while open
   const keys = reportKeys(shellSettings);
   askBeforeLeaving(shellSettings);
-  reloadWithoutFiles();
+  reloadOnMissingFiles();
   refuseNewWindows(socket);
   reportWindow(socket);
   offerTextMenu(socket);

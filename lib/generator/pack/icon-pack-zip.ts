@@ -3,7 +3,7 @@ import { readFile } from '@/lib/utils/image/file-bytes';
 import { ZIP_ENTRIES } from '@/lib/utils/zip-entries';
 import type { DesktopExportFilterContext, DesktopExportFilteringSummary } from '../../desktop/export';
 import { finishIconPack } from './finish-icon-pack';
-import { describePackDoubts, findPackDoubts } from './pack-doubts';
+import { describePackWarnings, findPackWarnings } from './pack-warnings';
 import { type PlacedIconPack, placePackFiles } from './place-pack-files';
 import { renderIconPack } from './render-icon-pack';
 import type { IconPackRequest } from './types';
@@ -25,9 +25,9 @@ export async function createDesktopIconPackZip({
   ...request
 }: IconPackZipRequest): Promise<IconPackZipResult> {
   const rendered = await renderIconPack(request);
-  const [doubts, packFiles] = await Promise.all([findPackDoubts(rendered), finishIconPack(rendered)]);
+  const [warnings, packFiles] = await Promise.all([findPackWarnings(rendered), finishIconPack(rendered)]);
   const pack = await placePackFiles(packFiles, filterContext);
-  return { blob: await zipIconPack(pack), filtering: pack.filtering, message: describePackDoubts(doubts) };
+  return { blob: await zipIconPack(pack), filtering: pack.filtering, message: describePackWarnings(warnings) };
 }
 
 export async function zipIconPack({ files }: PlacedIconPack): Promise<Blob> {

@@ -5,7 +5,7 @@ export {
   type IconPackZipResult,
   zipIconPack,
 } from './icon-pack-zip';
-export { findPackDoubts, type PackDoubts } from './pack-doubts';
+export { findPackWarnings, type PackWarnings } from './pack-warnings';
 export { type PlacedIconPack, placePackFiles } from './place-pack-files';
 export { renderIconPack } from './render-icon-pack';
 export type { IconPackFile, IconPackRequest, PackImage, RenderedIconPack } from './types';

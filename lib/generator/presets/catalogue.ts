@@ -17,12 +17,12 @@ const placeInTables = ({ preset }: Platform) =>
 const inTableOrder = platforms.toSorted((a, b) => placeInTables(a) - placeInTables(b));
 
 /** Builds a table with one value for each platform, keyed by the name of its preset. */
-export function tabulatePlatforms<Value>(read: (platform: Platform) => Value): Readonly<Record<string, Value>> {
+export function mapPlatforms<Value>(read: (platform: Platform) => Value): Readonly<Record<string, Value>> {
   return Object.fromEntries(inTableOrder.map((platform) => [platform.preset.name, read(platform)]));
 }
 
 /** All presets by name. The host and pages share these records: treat them as read-only. */
-export const presets = tabulatePlatforms(({ preset }) => preset);
+export const presets = mapPlatforms(({ preset }) => preset);
 
 export function getPreset(name: string): PlatformPreset | undefined {
   return getPlatform(name)?.preset;

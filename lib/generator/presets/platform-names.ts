@@ -1,11 +1,11 @@
 // The names and icons with which pages show the platforms.
-import { getPlatform, presets, tabulatePlatforms } from './catalogue';
+import { getPlatform, mapPlatforms, presets } from './catalogue';
 
 /** All platforms that the editor supports. Lists use `presetDisplayOrder` instead of this order. */
 export const PLATFORM_ORDER: readonly string[] = Object.keys(presets);
 
-export const PLATFORM_DISPLAY_NAMES = tabulatePlatforms(({ name }) => name);
-export const PLATFORM_ICON_NAMES = tabulatePlatforms(({ icon }) => icon);
+export const PLATFORM_DISPLAY_NAMES = mapPlatforms(({ name }) => name);
+export const PLATFORM_ICON_NAMES = mapPlatforms(({ icon }) => icon);
 
 /** Returns the platform's name from `names`, or else in English. Unknown ids are returned unchanged. */
 export function getPlatformDisplayName(id: string, names?: Readonly<Record<string, string>> | null): string {

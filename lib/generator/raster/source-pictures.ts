@@ -3,7 +3,7 @@
 import { unwrapPixels } from '@/lib/utils/image/bitmap-file';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { fetchFile } from '@/lib/utils/image/data-url';
-import { drawApart, isDrawing } from '@/lib/utils/image/drawing-frame';
+import { drawInFrame, isDrawing } from '@/lib/utils/image/drawing-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
 import { pool } from './icon-raster';
 import type { SharedImage } from './recipes';
@@ -60,7 +60,7 @@ async function decode(text: string, pixels: number): Promise<SharedImage> {
     const id = ++lastPictureId;
     if (isDrawing(file)) {
       // Vector drawings are rendered at the requested size, so that they stay sharp.
-      const { pictures } = await drawApart(file, [pixels]);
+      const { pictures } = await drawInFrame(file, [pixels]);
       return { id, ...(await unwrapPixels(pictures[0] ?? file)) };
     }
     const recipe = { key: `picture-${id}`, step: 'decode', file, side: pixels } as const;

@@ -1,5 +1,5 @@
 // Spreads work over several workers, at most one per core. Workers start on demand and are ended when idle.
-import { makeRoom } from '@/lib/utils/make-room';
+import { yieldToEventLoop } from '@/lib/utils/yield-to-event-loop';
 import {
   describeImage,
   type ImageRecipe,
@@ -101,7 +101,7 @@ export class RasterWorkerPool {
 
   /** An image for all workers is copied for each of them. Pauses between the copies keep the page responsive. */
   private waitToCopy(worker: PoolWorker): void {
-    this.lastCopy = Promise.all([this.lastCopy, worker.sent]).then(makeRoom);
+    this.lastCopy = Promise.all([this.lastCopy, worker.sent]).then(yieldToEventLoop);
     worker.sent = this.lastCopy;
   }
 

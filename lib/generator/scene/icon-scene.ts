@@ -141,7 +141,7 @@ function box(key: string, style: SceneStyle, children: readonly SceneElement[] =
   return { key, kind: 'box', style: { ...FULL_SIZE, ...style }, children };
 }
 
-export function nameGlassImages(masks: LiquidGlassMasks): Record<GlassImageName, string> {
+export function getGlassImageUrls(masks: LiquidGlassMasks): Record<GlassImageName, string> {
   return {
     'glass-source': masks.sourceDataUrl,
     rim: masks.rimMaskDataUrl,

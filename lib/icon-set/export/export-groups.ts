@@ -1,4 +1,4 @@
-import { hyphenateSigns } from '../../utils/file-name';
+import { hyphenateSymbols } from '../../utils/file-name';
 import type { IconSetCrop } from '../crops';
 import { type IconSetGroup, normalizeIconSetGroups } from '../groups';
 
@@ -18,7 +18,7 @@ export function listExportGroups(groups: readonly IconSetGroup[] = [], crops: re
     .map(({ id, name, icons }, position) => ({
       id,
       name,
-      folder: `${String(position + 1).padStart(2, '0')}-${hyphenateSigns(name)}/`,
+      folder: `${String(position + 1).padStart(2, '0')}-${hyphenateSymbols(name)}/`,
       crops: crops.filter(({ index }) => icons.includes(index)),
     }))
     .filter((group) => group.crops.length > 0);

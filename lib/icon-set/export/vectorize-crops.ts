@@ -1,7 +1,7 @@
 import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
-import { makeRoomOften } from '@/lib/utils/make-room';
 import { mapConcurrently } from '@/lib/utils/map-concurrently';
 import { MAX_WORKERS } from '@/lib/utils/worker-pool';
+import { createYielder } from '@/lib/utils/yield-to-event-loop';
 import type { IconSetCrop } from '../crops';
 import { changeSvgRoot } from '../svg-document';
 import { iconWorkers } from '../worker';
@@ -27,13 +27,13 @@ export function vectorizeIconSetCrops(
   onProgress?: (done: number) => void,
 ): Promise<IconSetCrop[]> {
   let done = 0;
-  const makeRoom = makeRoomOften();
+  const yieldToEventLoop = createYielder();
   return mapConcurrently(crops, MAX_WORKERS, async (crop) => {
     signal?.throwIfAborted();
     const isOwnDrawing = crop.nativeSvg && crop.svg;
     const traced = crop.animation || isOwnDrawing ? crop : { ...crop, svg: await trace(crop, signal) };
     onProgress?.(++done);
-    await makeRoom();
+    await yieldToEventLoop();
     return traced;
   });
 }

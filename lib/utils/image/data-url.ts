@@ -13,7 +13,7 @@ const MAX_NAMED_FILES = 8;
 let namedFiles: readonly { readonly url: string; readonly file: Blob; readonly source: string }[] = [];
 
 /** Returns an object URL for a file from `url`. It is the same for the same file, so that caches recognise it. */
-export function nameFile(url: string, file: Blob): string {
+export function getObjectUrl(url: string, file: Blob): string {
   const known = namedFiles.find((one) => one.url === url && one.file.size === file.size && one.file.type === file.type);
   const named = known ?? { url, file, source: URL.createObjectURL(file) };
   namedFiles = [...namedFiles.filter((one) => one !== named), named];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { holdLimits } from '@/lib/testing/hold-clock';
-import { drawApart } from './drawing-frame';
+import { freezeTimeouts } from '@/lib/testing/freeze-clock';
+import { drawInFrame } from './drawing-frame';
 import { readImageRefusal } from './image-refusal';
 
 const SVG = 'xmlns="http://www.w3.org/2000/svg"';
@@ -27,10 +27,10 @@ const GREEN = '0,128,0,255';
 const CLEAR = '0,0,0,0';
 
 test('refuses an endless drawing by its name, while others are drawn', async () => {
-  const endTime = holdLimits(); // on a busy machine, others may take long, too
-  const refusal = drawApart(ENDLESS, [256], 'endless.svg').catch(readImageRefusal);
+  const endTime = freezeTimeouts(); // on a busy machine, others may take long, too
+  const refusal = drawInFrame(ENDLESS, [256], 'endless.svg').catch(readImageRefusal);
   const good = toFile(`<svg ${SVG} viewBox="0 0 2 1"><rect width="2" height="1" fill="red"/></svg>`);
-  const drawn = await Promise.all(Array.from({ length: 20 }, () => drawApart(good, [64, 1024])));
+  const drawn = await Promise.all(Array.from({ length: 20 }, () => drawInFrame(good, [64, 1024])));
   for (const { width, height, pictures } of drawn) {
     expect([width / height, ...pictures.map(({ type }) => type)]).toEqual([2, 'image/webp', 'image/bmp']);
   }
@@ -47,7 +47,7 @@ test.each([
   ['with a box', 'viewBox="-10 0 60 60" width="30"', [30, 30]],
 ])('shows a drawing %s at its specified extent, or as a whole', async (_, attributes, size) => {
   const shapes = '<path d="M500 400h100v90h-100z" stroke="red" stroke-width="20" fill="green"/>';
-  const { width, height, pictures } = await drawApart(toFile(`<svg ${SVG} ${attributes}>${shapes}</svg>`), [120]);
+  const { width, height, pictures } = await drawInFrame(toFile(`<svg ${SVG} ${attributes}>${shapes}</svg>`), [120]);
   expect([width, height]).toEqual(size);
   const isWhole = size[0] === 120;
   expect(await readPixel(pictures[0], 5, 5)).toBe(isWhole ? RED : CLEAR);
@@ -57,14 +57,14 @@ test.each([
 test.each(['ISO-8859-1', 'Windows-1252'])('decodes a drawing in %s', async (encoding) => {
   // The shape's id is a letter whose byte is invalid in UTF-8, so that its style only applies if the encoding is right.
   const text = `<?xml version="1.0" encoding="${encoding}"?><svg ${SVG} viewBox="0 0 1 1"><style>#ü{fill:green}</style><path id="&#252;" d="M0 0h1v1H0z"/></svg>`;
-  const { pictures } = await drawApart(toFile(toLatin1(text)), [64]);
+  const { pictures } = await drawInFrame(toFile(toLatin1(text)), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });
 
 test('runs no scripts of a drawing, and renders its light variant', async () => {
   const spoil = "document.querySelector('svg').innerHTML = ''";
   const text = `<svg ${SVG} onload="${spoil}"><script>${spoil}</script><style>@media (prefers-color-scheme: dark) {path {fill: red}}</style><path fill="green" d="M0 0h9v9H0z"/></svg>`;
-  const { pictures } = await drawApart(toFile(text), [64]);
+  const { pictures } = await drawInFrame(toFile(text), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });
 
@@ -89,6 +89,6 @@ test.each([
     `<svg ${SVG} viewBox="0 0 1 1"><style>@keyframes p {0%, 100% {opacity: 0}} path {animation: p 2s -1s infinite}</style><path fill="green" d="M0 0h1v1H0z"/></svg>`,
   ],
 ])('shows the whole of a drawing %s', async (_, text) => {
-  const { pictures } = await drawApart(toFile(text), [64]);
+  const { pictures } = await drawInFrame(toFile(text), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });

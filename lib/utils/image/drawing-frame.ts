@@ -103,7 +103,7 @@ const TRIED_SIDES = [256];
  * Accepts drawings and all other formats, which are detected by their contents. With `part`, the size and the pictures
  * are those of the part. Rejects with an `ImageRefusal`.
  */
-export async function drawApart(
+export async function drawInFrame(
   file: Blob,
   sides: readonly number[],
   fileName = 'The image',
@@ -134,7 +134,7 @@ export interface MarkupElement {
 }
 
 /** Parses a drawing in a frame, as this may take forever, too. Rejects for invalid XML and after a timeout. */
-export const readMarkupApart = (markup: string): Promise<MarkupElement> =>
+export const parseMarkupInFrame = (markup: string): Promise<MarkupElement> =>
   askFrame({ file: new Blob([markup]), isDrawing: true, sides: [], isMarkupWanted: true });
 
 const toFile = ({ width, height, file, pixels }: FramePicture): Blob =>

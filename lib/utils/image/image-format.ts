@@ -59,7 +59,7 @@ export const imageFormatMimeType = (format: ImageFormat): string =>
 /** Leaves room for the licence and the descriptions that editors write before the drawing. */
 export const SVG_HEAD_LENGTH = 65_536;
 
-/** Checks the first bytes only. Whether the rest is a valid image is up to `drawApart`. */
+/** Checks the first bytes only. Whether the rest is a valid image is up to `drawInFrame`. */
 export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   const startsWith = (...start: readonly number[]) =>
     bytes.length >= start.length && start.every((byte, index) => bytes[index] === byte);

@@ -1,5 +1,5 @@
 /** Prepares image files for the image elements and canvases of pages, which must get drawings only as pixels. */
-import { drawApart, isDrawing } from './drawing-frame';
+import { drawInFrame, isDrawing } from './drawing-frame';
 import { identifyImage } from './image-format';
 
 /** Enough for any place in a window except the live preview. */
@@ -9,7 +9,7 @@ const SHOWN_SIDE = 1024;
 export async function toPicture(file: Blob, side = SHOWN_SIDE): Promise<Blob> {
   const image = await identifyImage(file);
   if (!isDrawing(image)) return image;
-  const { pictures } = await drawApart(image, [side]);
+  const { pictures } = await drawInFrame(image, [side]);
   return pictures[0] ?? image;
 }
 
@@ -32,7 +32,7 @@ export async function loadPicture(file: Blob, message: string): Promise<HTMLImag
 export async function measurePicture(file: Blob, message: string): Promise<{ width: number; height: number }> {
   const image = await identifyImage(file);
   if (isDrawing(image)) {
-    const { width, height } = await drawApart(image, []);
+    const { width, height } = await drawInFrame(image, []);
     return { width, height };
   }
   const { src, naturalWidth: width, naturalHeight: height } = await loadPicture(image, message);

@@ -7,7 +7,7 @@ import { AI_EDIT_QUICK_PROMPTS } from '@/config/ai/edit-quick-prompts';
 import { useLanguage } from '@/i18n';
 import { AI_EDIT_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
-import { useWaitingWork, WaitingPlace } from '@/stores/waiting-work';
+import { FormBackup, useFormBackup } from '@/stores/form-backup';
 import { ModelSeriesPicker } from '../../models/ModelSeriesPicker';
 import type { AIEditDialogProps } from '../dialog-props';
 import { EditFrame, EditTools } from '../EditFrame';
@@ -15,11 +15,11 @@ import { useToolWork } from '../use-tool-work';
 import { AiEditPrompt } from './AiEditPrompt';
 import { AiEditStage } from './AiEditStage';
 import { AiEdit, type AiEditSource } from './ai-edit';
-import { handOnNewResult } from './close-ai-edit';
+import { selectNewResult } from './close-ai-edit';
 import { type AiEditIteration, isResult } from './iterations';
 import { useEditModels } from './use-edit-models';
 
-const waitingPrompt = new WaitingPlace<string>();
+const promptBackup = new FormBackup<string>();
 
 /** Changes an image as the user describes it, step by step. */
 export function AIEditDialog(props: AIEditDialogProps) {
@@ -38,14 +38,14 @@ function OpenDialog({
   const edit = useAiEdit(source);
   const { models, model, selectModel, isLoading } = useEditModels();
   const includeReferencePrompt = useReferencePromptSetting();
-  const [prompt, setPrompt] = useState(() => waitingPrompt.find() ?? '');
-  useWaitingWork(waitingPrompt, () => prompt);
+  const [prompt, setPrompt] = useState(() => promptBackup.find() ?? '');
+  useFormBackup(promptBackup, () => prompt);
 
   const isClosing = useRef(false);
   const handleAiEditClose = async () => {
     if (isClosing.current) return;
     isClosing.current = true;
-    await handOnNewResult(edit, onIterationSelect);
+    await selectNewResult(edit, onIterationSelect);
     onOpenChange(false);
   };
   const select = (iteration: AiEditIteration) => {
@@ -68,7 +68,7 @@ function OpenDialog({
       <AiEditStage edit={edit} sourceImageUrl={source.sourceImageUrl} onSelect={select} />
       <EditTools
         lowerTools={<QuickPrompts onChoose={setPrompt} />}
-        foot={
+        footer={
           <AiEditPrompt
             edit={edit}
             model={model}

@@ -36,7 +36,7 @@ export function AiEditPrompt({ edit, prompt, onPromptChange, ...generate }: AiEd
           disabled={isSubmitting}
           className="h-[calc(3lh+7px)]"
           onChange={({ target }) => onPromptChange(target.value)}
-          foot={<GenerateButton edit={edit} isPromptBlank={!prompt.trim()} {...generate} />}
+          footer={<GenerateButton edit={edit} isPromptBlank={!prompt.trim()} {...generate} />}
         />
       </div>
     </>

@@ -11,7 +11,7 @@ export interface EditRefusalTexts {
 }
 
 /** Returns the message above the prompt. Some refusals also open a toast or the credits dialog. */
-export function explainRefusal(error: unknown, texts: EditRefusalTexts, onOpenCreditsDialog: () => void): string {
+export function handleEditRefusal(error: unknown, texts: EditRefusalTexts, onOpenCreditsDialog: () => void): string {
   if (!(error instanceof AiQueueRefusal)) return isConnectionLoss(error) ? texts.network : describeError(error);
   const message = toText(error.data.message);
   if (error.maxConcurrentJobs !== null) {

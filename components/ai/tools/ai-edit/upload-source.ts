@@ -3,8 +3,8 @@ import type { AccountScope } from '@/client/account/account-scope';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';
 import { fetchDirectly } from '@/client/materials/fetch-image';
-import { keepInAccount } from '@/client/materials/keep-in-account';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
+import { uploadIfAllowed } from '@/client/materials/upload-if-allowed';
 import { findUploadByHash } from '@/client/materials/upload-material';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
@@ -64,7 +64,7 @@ const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, account
   if (known) return { kind: 'library', ...known };
   const body = new FormData();
   body.append('file', image, `ai-edit-source-${Date.now()}.png`);
-  const response = await keepInAccount('/api/upload', { body, expectedNamespace });
+  const response = await uploadIfAllowed('/api/upload', { body, expectedNamespace });
   if (!response) return null;
   const answer = await readAnswer(response);
   const { id, imageUrl } = isRecord(answer.image) ? answer.image : {};
@@ -82,8 +82,8 @@ const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, account
 async function findInLibrary(image: Blob, { userId, expectedNamespace }: AccountScope) {
   if (getDesktopBridge() || !userId) return null;
   const hash = await sha256Hex(await image.arrayBuffer());
-  const { sendIfWaiting } = await import('@/client/page-db/pending-uploads');
-  await sendIfWaiting(hash, userId);
+  const { uploadIfPending } = await import('@/client/page-db/pending-uploads');
+  await uploadIfPending(hash, userId);
   return findUploadByHash(hash, expectedNamespace);
 }
 

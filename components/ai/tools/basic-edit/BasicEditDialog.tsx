@@ -4,8 +4,8 @@ import { useStore } from 'zustand';
 import { UnsavedWorkDialog } from '@/components/frame';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
+import { FormBackup, useFormBackup } from '@/stores/form-backup';
 import { useUnsavedWork } from '@/stores/unsaved-work';
-import { useWaitingWork, WaitingPlace } from '@/stores/waiting-work';
 import type { BasicEditDialogProps } from '../dialog-props';
 import { EditFrame, EditStage, EditTools } from '../EditFrame';
 import { useUndoKeys } from '../undo-keys';
@@ -13,9 +13,9 @@ import { ActionSection } from './ActionSection';
 import { AdjustmentSection } from './AdjustmentSection';
 import { ImageEdit, type LeftEdit } from './image-edit';
 import { Picture } from './Picture';
-import { StageFoot } from './StageFoot';
+import { StageFooter } from './StageFooter';
 
-const waitingEdit = new WaitingPlace<LeftEdit>();
+const editBackup = new FormBackup<LeftEdit>();
 
 /** Edits an image on this device and saves the result as a new material. */
 export function BasicEditDialog({
@@ -26,8 +26,8 @@ export function BasicEditDialog({
   onSaveComplete,
 }: BasicEditDialogProps) {
   const t = useLanguage().t.basicEdit;
-  const [edit] = useState(() => new ImageEdit(t, waitingEdit.find()));
-  useWaitingWork(waitingEdit, () => edit.leave());
+  const [edit] = useState(() => new ImageEdit(t, editBackup.find()));
+  useFormBackup(editBackup, () => edit.leave());
   const [isAsking, setIsAsking] = useState(false);
   const isRemoving = useStore(edit.store, ({ removal }) => removal !== null);
 
@@ -62,10 +62,10 @@ export function BasicEditDialog({
         title={t.title}
         description={t.description}
       >
-        <EditStage foot={<StageFoot edit={edit} />}>
+        <EditStage footer={<StageFooter edit={edit} />}>
           <Picture edit={edit} />
         </EditStage>
-        <EditTools foot={<SaveButton edit={edit} onClick={save} />}>
+        <EditTools footer={<SaveButton edit={edit} onClick={save} />}>
           <AdjustmentSection edit={edit} />
           <ActionSection edit={edit} />
         </EditTools>

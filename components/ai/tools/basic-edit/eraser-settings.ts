@@ -9,4 +9,4 @@ export interface EraserSettings {
   readonly featherRadius: number;
 }
 
-export const START_ERASER: EraserSettings = { tool: 'wand', tolerance: 'medium', antiAlias: true, featherRadius: 2 };
+export const DEFAULT_ERASER: EraserSettings = { tool: 'wand', tolerance: 'medium', antiAlias: true, featherRadius: 2 };

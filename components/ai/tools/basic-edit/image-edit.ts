@@ -10,7 +10,7 @@ import type { StripImage } from '@/lib/image-tools/strip-image';
 import { toast } from '@/stores/toast';
 import { type BasicEditCropBox, createCropBox, MIN_CROP_SIDE } from './crop-box';
 import { type EditHistory, isAtStart, NO_HISTORY, recordEntry, stepThrough } from './edit-history';
-import { type EraserSettings, START_ERASER } from './eraser-settings';
+import { DEFAULT_ERASER, type EraserSettings } from './eraser-settings';
 import { removeBackgroundInDialog } from './remove-background';
 import { createMagicEraserWorker, runMagicEraser } from './run-magic-eraser';
 import { saveEditedImage } from './save-edited-image';
@@ -40,7 +40,7 @@ const START: ImageEditState = {
   hasChanges: false,
   mode: null,
   cropBox: null,
-  eraser: START_ERASER,
+  eraser: DEFAULT_ERASER,
   isErasing: false,
   removal: null,
   isSaving: false,

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
-import { joinPhases } from './remove-background';
+import { mergePhaseProgress } from './remove-background';
 
 test('the progress bar fills only once, from loading to the end of the work', () => {
   const shown: number[] = [];
-  const report = joinPhases(({ progress }) => shown.push(progress));
+  const report = mergePhaseProgress(({ progress }) => shown.push(progress));
   const say = (phase: BackgroundRemovalProgress['phase'], ...steps: number[]) => {
     for (const progress of steps) report({ phase, progress, detail: '' });
   };

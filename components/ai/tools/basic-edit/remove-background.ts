@@ -10,7 +10,7 @@ export async function removeBackgroundInDialog(
   signal: AbortSignal,
   onProgress: (progress: BackgroundRemovalProgress) => void,
 ): Promise<StripImage> {
-  const report = joinPhases(onProgress);
+  const report = mergePhaseProgress(onProgress);
   report({ phase: 'downloading', progress: 0, detail: 'Initializing...' });
   const file = await writePng(image, NO_ADJUSTMENTS);
   const cutout = await removeImageBackground(file, { signal, onProgress: report });
@@ -28,7 +28,7 @@ export async function removeBackgroundInDialog(
  * Turns the progress of both phases, which each count to 100, some more than once, into a single one that never goes
  * back: loading is its first half, processing its second.
  */
-export function joinPhases(onProgress: (progress: BackgroundRemovalProgress) => void) {
+export function mergePhaseProgress(onProgress: (progress: BackgroundRemovalProgress) => void) {
   let reached = 0;
   return ({ phase, progress, detail }: BackgroundRemovalProgress) => {
     reached = Math.max(reached, Math.round(phase === 'downloading' ? progress / 2 : 50 + progress / 2));

@@ -22,7 +22,7 @@ export async function saveEditedImage(
   const material = await importFileToDesktopMaterial(file);
   if (!material) {
     const { importFileInPage } = await import('@/client/materials/import-in-page');
-    const saved = await importFileInPage(file, { mustBeKept: true });
+    const saved = await importFileInPage(file, { mustBeStored: true });
     triggerRecentMaterialsUpdate();
     return saved;
   }

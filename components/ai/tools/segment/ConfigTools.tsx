@@ -32,7 +32,7 @@ export function ConfigTools({
   const isBusy = isProcessing || isSubmitting;
   return (
     <EditTools
-      foot={
+      footer={
         <>
           {error && <Notice>{error}</Notice>}
           <SegmentButton

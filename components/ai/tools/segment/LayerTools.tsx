@@ -47,12 +47,12 @@ export function LayerTools({
           </div>
         </LayerCount>
       }
-      foot={
+      footer={
         <Button
           variant="primary"
           size="action"
           icon={<Save />}
-          pressedOnce // repeated clicks on "Segmenting..." land here
+          hasCooldown // repeated clicks on "Segmenting..." land here
           busy={isSaving}
           disabled={layers.every(({ isDeleted }) => isDeleted)}
           onClick={onSave}

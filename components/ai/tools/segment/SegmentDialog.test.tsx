@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { FakeHost } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleAnswer } from '@/desktop/bridge/testing/samples.page';
-import { holdClock } from '@/lib/testing/hold-clock';
+import { freezeClock } from '@/lib/testing/freeze-clock';
 import { paintArea, paintPicture, readPixels } from '@/lib/testing/test-images';
 import { useCreditsStore } from '@/stores/credits';
 import { useSessionStore } from '@/stores/session';
@@ -115,7 +115,7 @@ test('repeated clicks that continue when the layers appear do not save them', as
   await button('Segment Image').click();
   await expect.poll(() => countSubscriptions(host)).toBe(1);
   routes.set(SET, sampleSet());
-  holdClock();
+  freezeClock();
   await button('Segmenting image...').click({ force: true });
   sayEnd('mine', { status: 'completed' });
   await button('Save as New Material').click();

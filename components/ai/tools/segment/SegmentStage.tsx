@@ -3,7 +3,7 @@ import { useRef } from 'react';
 import { useStore } from 'zustand';
 import { type AreaSize, IconButton, useClientSize } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { BusyVeil } from '../BusyVeil';
+import { BusyOverlay } from '../BusyOverlay';
 import { EditStage } from '../EditFrame';
 import { useSourcePicture } from '../use-source-picture';
 import type { LayerPictures } from './composite';
@@ -36,12 +36,12 @@ export function SegmentStage({ segmentation, pictures, sourceImageUrl }: Segment
     return (hasLayers ? composite.isDrawing : source.isLoading) ? t.loadingPreview : null;
   };
   return (
-    <EditStage foot={hasLayers && <UndoButtons segmentation={segmentation} />}>
+    <EditStage footer={hasLayers && <UndoButtons segmentation={segmentation} />}>
       <div ref={area} className="absolute inset-8 flex items-center justify-center">
         <div className="checkered-large relative shrink-0 shadow-stage" style={size}>
           {!hasLayers && source.address && <img src={source.address} alt="" className="size-full" />}
           <canvas ref={canvas} hidden={!hasLayers} className="size-full" />
-          <BusyVeil text={busyText()} />
+          <BusyOverlay text={busyText()} />
         </div>
       </div>
     </EditStage>

@@ -1,7 +1,7 @@
 /** The service's record of an image that was split into layers. */
 import type { AccountScope } from '@/client/account/account-scope';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import { filledText, filledTextOrNull, isRecord, numberOrNull, toText } from '@/lib/utils/records';
+import { isRecord, nonEmptyText, nonEmptyTextOrNull, numberOrNull, toText } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
 
 export interface SegmentLayerRecord {
@@ -60,10 +60,10 @@ function parseSegmentSet(answer: unknown): SegmentSetRecord | null {
     set: {
       id,
       status,
-      predictionId: filledTextOrNull(predictionId),
-      jobId: filledTextOrNull(jobId),
+      predictionId: nonEmptyTextOrNull(predictionId),
+      jobId: nonEmptyTextOrNull(jobId),
       numLayers: numberOrNull(numLayers),
-      lastError: filledTextOrNull(lastError),
+      lastError: nonEmptyTextOrNull(lastError),
     },
     layers: (Array.isArray(answer.layers) ? answer.layers : []).flatMap((layer) => parseLayer(layer) ?? []),
   };
@@ -80,7 +80,7 @@ function parseLayer(layer: unknown): SegmentLayerRecord | null {
     imageUrl,
     imageR2Key: toText(imageR2Key),
     isDeleted: isDeleted === true,
-    label: filledText(label),
+    label: nonEmptyText(label),
   };
 }
 
@@ -126,5 +126,5 @@ export async function storeSegmentComposite(
   if (!response.ok || typeof imageId !== 'string' || typeof imageUrl !== 'string') {
     throw new Error(readRefusal(answer) ?? 'Failed to save composite');
   }
-  return { imageId, imageUrl, displayName: filledTextOrNull(displayName) };
+  return { imageId, imageUrl, displayName: nonEmptyTextOrNull(displayName) };
 }

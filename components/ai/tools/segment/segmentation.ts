@@ -10,7 +10,7 @@ import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
 import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
 import { stepThrough } from '../basic-edit/edit-history';
-import { nameSource, orderForImage, type SourceImage } from '../order-for-image';
+import { getSourceKey, orderForImage, type SourceImage } from '../order-for-image';
 import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
 import {
   loadSegmentSet,
@@ -83,7 +83,7 @@ export class Segmentation {
     this.store.setState({ isHistoryLoading: true });
     this.#running = takeOverAiJobs(this.#jobs, {
       path: PATH,
-      source: nameSource(image),
+      source: getSourceKey(image),
       account: this.account,
       onEnd: this.#handleEnd,
       onWait: (isSubmitting) => this.store.setState({ isSubmitting }),

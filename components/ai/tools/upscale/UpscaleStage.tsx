@@ -1,6 +1,6 @@
 import type { AreaSize } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { BusyVeil } from '../BusyVeil';
+import { BusyOverlay } from '../BusyOverlay';
 import { EditStage } from '../EditFrame';
 import { ReducedPicture } from './ReducedPicture';
 import { UpscaleCompareSlider } from './UpscaleCompareSlider';
@@ -39,7 +39,7 @@ export function UpscaleStage({ sourceImageUrl, size, resultUrl, isUpscaling }: U
           ) : (
             original
           )}
-          <BusyVeil text={isUpscaling ? t.processing : null} />
+          <BusyOverlay text={isUpscaling ? t.processing : null} />
         </div>
       </div>
     </EditStage>

@@ -1,15 +1,15 @@
 import { createStore } from 'zustand';
 import { type AccountScope, captureAccount } from '@/client/account/account-scope';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
-import { AiAnswerLost, describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
+import { describeToolError, isTooExpensive, LostResponseError, type ToolErrorTexts } from '@/client/ai/queue-job';
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
 import { findFormerImageIds } from '@/client/page/image-names';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { textOrNull } from '@/lib/utils/records';
-import { awaitCopy } from '../await-copy';
 import type { UpscaleDialogProps } from '../dialog-props';
 import { orderForImage } from '../order-for-image';
+import { waitForLocalCopy } from '../wait-for-local-copy';
 import {
   findUpscale,
   loadUpscaleHistory,
@@ -115,19 +115,22 @@ export class Upscaling {
       if (existing) this.#add({ ...existing, ...choice });
       else if (!job) throw new Error('Invalid response from server');
     } catch (error) {
-      const isBroke = isTooExpensive(error);
-      if (isBroke) order.onOpenCreditsDialog();
-      this.store.setState({ isUpscaling: false, error: isBroke ? null : this.#describe(error) });
+      const isBalanceTooLow = isTooExpensive(error);
+      if (isBalanceTooLow) order.onOpenCreditsDialog();
+      this.store.setState({ isUpscaling: false, error: isBalanceTooLow ? null : this.#describe(error) });
     }
   }
 
-  async #settle(order: UpscaleOrder, { job, status, imageId, imageUrl, lastError, kept }: AiJobEnd): Promise<void> {
+  async #settle(
+    order: UpscaleOrder,
+    { job, status, imageId, imageUrl, lastError, localCopy }: AiJobEnd,
+  ): Promise<void> {
     if (status !== 'completed' || !imageUrl) {
       return this.store.setState({ isUpscaling: false, error: lastError || this.#texts.failed });
     }
     const { predictionId: historyId } = job;
     // The editor shows the copy on this device if it is stored in time.
-    await awaitCopy(kept);
+    await waitForLocalCopy(localCopy);
     this.#add({ historyId, ...toChoice(job), resultImageId: imageId ?? '', resultImageUrl: imageUrl });
     this.store.setState(({ newIds }) => ({ newIds: [...newIds, historyId] }));
     if (imageId && this.#account.isCurrent()) order.onUpscaleComplete(imageUrl, imageId);
@@ -143,7 +146,7 @@ export class Upscaling {
 
   #describe(error: unknown): string {
     // The service has responded, but without a job.
-    if (error instanceof AiAnswerLost && error.status === 200) return 'Invalid response from server';
+    if (error instanceof LostResponseError && error.status === 200) return 'Invalid response from server';
     return describeToolError(error, this.#texts, NO_REASON);
   }
 }

@@ -12,7 +12,7 @@ import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { useIsSignedIn } from '@/stores/session';
 import { ModelCard } from '../../models/ModelCard';
 import { EditTools } from '../EditFrame';
-import { useIsBroke } from '../use-is-broke';
+import { useIsBalanceTooLow } from '../use-is-balance-too-low';
 import type { AiVectorization } from './ai-vectorization';
 import type { SvgExport } from './use-svg-export';
 import { VectorStage } from './VectorStage';
@@ -43,7 +43,7 @@ export function AiTab(props: AiTabProps) {
       >
         <p className="absolute max-w-45 text-balance text-center text-fg text-ui">{t.ai.emptyState}</p>
       </VectorStage>
-      <EditTools foot={model && <AiFoot {...props} model={model} />}>
+      <EditTools footer={model && <AiFooter {...props} model={model} />}>
         {!isSignedIn && (
           <Notice variant="info" className="mx-4 mt-3 mb-1">
             <p className="font-medium text-fg">{t.ai.loginRequired}</p>
@@ -74,15 +74,15 @@ interface AiFootProps extends AiTabProps {
   readonly model: AiVectorizeModel;
 }
 
-function AiFoot({ vectorization, model, fileName, svgExport, onStart, onOpenCreditsDialog }: AiFootProps) {
+function AiFooter({ vectorization, model, fileName, svgExport, onStart, onOpenCreditsDialog }: AiFootProps) {
   const { vectorize: t, credits } = useLanguage().t;
   const isSignedIn = useIsSignedIn();
   const { isProcessing, resultUrl } = useStore(vectorization.store);
-  const isBroke = useIsBroke(model.costCredits) && isSignedIn;
+  const isBalanceTooLow = useIsBalanceTooLow(model.costCredits) && isSignedIn;
   const { isExporting, exportSvg } = svgExport;
   const price = formatCreditUnits(model.costCredits);
   const hasResult = resultUrl !== null && !isProcessing;
-  const [label, icon] = isBroke
+  const [label, icon] = isBalanceTooLow
     ? [credits.dialog.topUpButton, <Wallet key="top-up" />]
     : [hasResult ? t.ai.regenerate : t.ai.generate, <Spline key="start" />];
   return (
@@ -95,15 +95,15 @@ function AiFoot({ vectorization, model, fileName, svgExport, onStart, onOpenCred
       </dl>
       <div className="flex gap-2">
         <Button
-          variant={isBroke || hasResult ? 'secondary' : 'tonal'}
+          variant={isBalanceTooLow || hasResult ? 'secondary' : 'tonal'}
           size="action"
           className="w-auto min-w-0 flex-1"
           icon={icon}
-          price={isBroke || isProcessing || hasResult ? undefined : price}
-          pressedOnce // needed without a price, too, as repeated clicks land on "Regenerate"
+          price={isBalanceTooLow || isProcessing || hasResult ? undefined : price}
+          hasCooldown // needed without a price, too, as repeated clicks land on "Regenerate"
           busy={isProcessing}
           disabled={!isSignedIn || isExporting}
-          onClick={isBroke ? onOpenCreditsDialog : onStart}
+          onClick={isBalanceTooLow ? onOpenCreditsDialog : onStart}
         >
           {isProcessing ? t.processing : label}
         </Button>
@@ -113,7 +113,7 @@ function AiFoot({ vectorization, model, fileName, svgExport, onStart, onOpenCred
             size="action"
             className="w-auto min-w-0 flex-1"
             icon={<Download />}
-            pressedOnce // repeated clicks on "Processing..." may land here
+            hasCooldown // repeated clicks on "Processing..." may land here
             busy={isExporting}
             onClick={() => exportSvg(() => loadSvg(resultUrl), fileName)}
           >

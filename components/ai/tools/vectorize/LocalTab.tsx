@@ -31,7 +31,7 @@ export function LocalTab({ trace, settings, onChange, fileName, svgExport }: Loc
         failureText={t.errors.processingFailed}
       />
       <EditTools
-        foot={
+        footer={
           <Button
             variant="primary"
             size="action"

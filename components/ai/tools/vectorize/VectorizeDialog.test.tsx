@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react';
 import { sampleAnswer } from '@/desktop/bridge/testing/samples.page';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import * as tracer from '@/lib/image-tools/vectorize';
-import { holdClock } from '@/lib/testing/hold-clock';
+import { freezeClock } from '@/lib/testing/freeze-clock';
 import { paintArea } from '@/lib/testing/test-images';
 import { useCreditsStore } from '@/stores/credits';
 import { useSessionStore } from '@/stores/session';
@@ -132,7 +132,7 @@ test('repeated clicks that continue when the drawing appears pay for no second o
   await button('Vectorize').click();
   await expect.poll(() => host.calls('aiJobs.subscribe').length).toBe(1);
   const countOrders = () => listRequests().filter((request) => request.endsWith('vectorize-queue')).length;
-  holdClock();
+  freezeClock();
   await button('Processing...').click({ force: true });
   sayEnd('mine', { status: 'completed', imageId: '7', imageUrl: URL });
   await button('Regenerate').click({ force: true });
@@ -162,7 +162,7 @@ test('a drawing that cannot be loaded is shown once the connection is back', asy
   await openDialog();
   await button('Vectorize').click();
   await expect.poll(() => host.calls('aiJobs.subscribe').length).toBe(1);
-  holdClock();
+  freezeClock();
   sayEnd('mine', { status: 'completed', imageId: '7', imageUrl: URL });
   await expect.poll(() => log.mock.calls.flat()).toContain('Failed to load SVG preview:');
   await shown('Processing...');

@@ -8,7 +8,7 @@ import { generateIconPNG } from '@/lib/generator/compositor';
 import { loadRenderSource } from '@/lib/generator/load-image';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord } from '@/lib/utils/records';
-import { nameSource } from '../order-for-image';
+import { getSourceKey } from '../order-for-image';
 
 const PATH = '/api/ai/vectorize-queue';
 /** In pixels. The service doesn't need more to redraw an icon. */
@@ -50,7 +50,7 @@ export class AiVectorization {
   async takeOver(image: Pick<AiVectorizationOrder, 'sourceImageUrl' | 'sourceImageId'>): Promise<void> {
     this.#running = takeOverAiJobs(this.#jobs, {
       path: PATH,
-      source: nameSource(image),
+      source: getSourceKey(image),
       account: captureAccount(),
       onEnd: this.#settle,
       onWait: (isProcessing) => this.store.setState({ isProcessing }),
@@ -67,7 +67,7 @@ export class AiVectorization {
       await orderAiJob(this.#jobs, {
         path: PATH,
         account,
-        source: nameSource(order),
+        source: getSourceKey(order),
         choice: { model: model.id, processingOptions },
         price: model.costCredits,
         running: this.#running,

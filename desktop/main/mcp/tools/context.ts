@@ -9,7 +9,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { desktopMaterialKind, toEditorImageIds } from '@/lib/materials/kinds';
 import type { PaidOrders } from '@/lib/operations/paid-orders';
-import { filledText } from '@/lib/utils/records';
+import { nonEmptyText } from '@/lib/utils/records';
 import type { LocalMcpServerOptions } from '../local-mcp-server';
 import { type ToolArguments, toolError } from '../results';
 
@@ -37,14 +37,14 @@ export const readOffset = ({ offset }: ToolArguments): number =>
   typeof offset === 'number' && offset > 0 ? Math.floor(offset) : 0;
 
 export function requireText(args: ToolArguments, names: readonly string[], message: string): readonly string[] {
-  const texts = names.map((name) => filledText(args[name]));
+  const texts = names.map((name) => nonEmptyText(args[name]));
   if (texts.some((one) => one === undefined)) throw new ToolFailure('invalid_request', message);
   return texts as readonly string[];
 }
 
 /** Rejects relative paths, as they would depend on the folder in which the application was started. */
 export function readPath(args: ToolArguments, name: string): string | undefined {
-  const path = filledText(args[name]);
+  const path = nonEmptyText(args[name]);
   if (path !== undefined && !isAbsolute(path)) {
     throw new ToolFailure('invalid_request', `${name} must be an absolute path.`);
   }
@@ -65,12 +65,12 @@ export async function readOutputPath(
 }
 
 /** Reports an error about a file that the agent named. */
-export function refuseFile(error: unknown): never {
+export function throwInvalidFile(error: unknown): never {
   throw new ToolFailure('invalid_file', error instanceof Error ? error.message : String(error));
 }
 
 /** After a start, there may be an earlier icon that the user hasn't opened yet: the message then mentions it. */
-export const noImage = ({ store }: ToolContext): ToolFailure =>
+export const createNoImageError = ({ store }: ToolContext): ToolFailure =>
   new ToolFailure('no_image', store.hasHeldEditorSnapshot() ? UNOPENED : 'No image is selected.');
 
 const UNOPENED =
@@ -102,7 +102,7 @@ export function selectMaterialRecord(context: ToolContext, material: DesktopMate
 }
 
 /** For asynchronous tools: `check` throws if the account has changed, so that results never end up in another one. */
-export function holdAccount({ store }: ToolContext): {
+export function guardAccount({ store }: ToolContext): {
   readonly namespace: StorageNamespace;
   readonly check: () => void;
 } {

@@ -2,15 +2,15 @@
 import type { DesktopFileFilter } from '@/desktop/shared/files';
 import type { McpToolResult } from '@/desktop/shared/mcp';
 import { toMaterialAddress } from '@/lib/materials/material-address';
-import { filledText, isRecord } from '@/lib/utils/records';
+import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import {
   extractRendererBinaryResult,
   summarizeRendererStructuredContent,
   type ToolArguments,
   textToolResult,
 } from '../results';
-import { type HostTool, readOutputPath, refuseFile, selectMaterialRecord, type ToolContext } from './context';
-import { bringSourceImage } from './source-image';
+import { type HostTool, readOutputPath, selectMaterialRecord, type ToolContext, throwInvalidFile } from './context';
+import { prepareSourceImage } from './source-image';
 
 interface OutputDefaults {
   readonly name: string;
@@ -38,10 +38,10 @@ const rendererToolWithOptionalOutput =
       .writeBinary({
         data: file.data,
         outputPath,
-        suggestedName: filledText(args.suggestedName) ?? defaults.name,
+        suggestedName: nonEmptyText(args.suggestedName) ?? defaults.name,
         filters: [defaults.filter],
       })
-      .catch(refuseFile);
+      .catch(throwInvalidFile);
     const renderer = summarizeRendererStructuredContent(result.structuredContent);
     return textToolResult({ output, mimeType: file.mimeType, renderer });
   };
@@ -58,12 +58,12 @@ function showStored({ structuredContent }: McpToolResult, args: ToolArguments, c
 
 /** Loads remote images for the page, which may load nothing from other servers. */
 async function bringOutsideImage(args: ToolArguments, snapshot: unknown, context: ToolContext) {
-  const materialId = filledText(args.materialId);
+  const materialId = nonEmptyText(args.materialId);
   const url =
-    filledText(args.sourceImageUrl) ??
+    nonEmptyText(args.sourceImageUrl) ??
     (materialId && toMaterialAddress(materialId)) ??
-    (isRecord(snapshot) ? filledText(snapshot.currentSourceImageUrl) : undefined);
-  const brought = url && (await bringSourceImage(context, url));
+    (isRecord(snapshot) ? nonEmptyText(snapshot.currentSourceImageUrl) : undefined);
+  const brought = url && (await prepareSourceImage(context, url));
   return brought === url ? {} : { sourceImageUrl: brought };
 }
 

@@ -5,15 +5,15 @@ import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { getJobEnd } from '@/lib/operations/job-states';
 import { toDataKey } from '@/lib/utils/data-key';
 import { hashText } from '@/lib/utils/hash-text';
-import { filledText, isRecord, numberOrUndefined } from '@/lib/utils/records';
+import { isRecord, nonEmptyText, numberOrUndefined } from '@/lib/utils/records';
 import { describeGeneration } from '../queued-jobs';
 import { type ToolArguments, toolError } from '../results';
 import { type HostTool, type ToolContext, ToolFailure } from './context';
-import { askService, remoteAiQueueTool } from './service';
+import { remoteAiQueueTool, requestService } from './service';
 
 /** Finds a material's cloud copy. Throws when there is none, as the service can't read images of this device. */
 function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference', { store }: ToolContext) {
-  const id = filledText(materialId);
+  const id = nonEmptyText(materialId);
   if (!id) return null;
   const material = store.getMaterialById(id);
   if (!material) throw new ToolFailure('not_found', 'Material not found');
@@ -44,7 +44,7 @@ const localOnly = (material: DesktopMaterial, role: string, isGuest: boolean) =>
 
 /** Picks the named arguments that are non-empty strings. */
 const pickTexts = (args: ToolArguments, ...names: readonly string[]): ToolArguments =>
-  Object.fromEntries(names.flatMap((name) => (filledText(args[name]) ? [[name, args[name]]] : [])));
+  Object.fromEntries(names.flatMap((name) => (nonEmptyText(args[name]) ? [[name, args[name]]] : [])));
 
 const pickModel = (args: ToolArguments): ToolArguments => (Object.hasOwn(args, 'model') ? { model: args.model } : {});
 
@@ -80,7 +80,7 @@ const FAILED_JOB =
 /** False when the job's status can't be read, as the order itself was accepted. */
 async function hasFailed(ordered: ToolArguments | undefined, context: ToolContext): Promise<boolean> {
   try {
-    const { data } = await askService(
+    const { data } = await requestService(
       context,
       'GET',
       `/api/ai/jobs?jobIds=${encodeURIComponent(String(ordered?.jobId))}`,

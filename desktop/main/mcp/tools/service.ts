@@ -5,14 +5,14 @@ import type { PaidJobPath } from '@/lib/operations/admission';
 import { toText } from '@/lib/utils/records';
 import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs';
 import { type ToolArguments, textToolResult, toolError } from '../results';
-import { holdAccount, responseArrayBufferToJson, type ToolContext, ToolFailure } from './context';
+import { guardAccount, responseArrayBufferToJson, type ToolContext, ToolFailure } from './context';
 
 export interface ServiceAnswer {
   readonly isOk: boolean;
   readonly data: unknown;
 }
 
-export async function askService(
+export async function requestService(
   { remoteApi }: ToolContext,
   method: string,
   url: string,
@@ -27,14 +27,19 @@ export async function askService(
   return { isOk: response.ok, data: responseArrayBufferToJson(response), response };
 }
 
-export async function passOn(context: ToolContext, method: string, url: string, body?: object): Promise<McpToolResult> {
-  const { isOk, data } = await askService(context, method, url, body);
+export async function forwardToService(
+  context: ToolContext,
+  method: string,
+  url: string,
+  body?: object,
+): Promise<McpToolResult> {
+  const { isOk, data } = await requestService(context, method, url, body);
   return textToolResult(data, !isOk);
 }
 
 /** Resolves to the response's data, or throws the service's error. */
 export async function requireData(context: ToolContext, url: string): Promise<unknown> {
-  const { isOk, data } = await askService(context, 'GET', url);
+  const { isOk, data } = await requestService(context, 'GET', url);
   if (!isOk) throw new ServiceRefusal(textToolResult(data, true));
   return data;
 }
@@ -72,7 +77,7 @@ export async function remoteAiQueueTool(
   body: ToolArguments,
 ): Promise<McpToolResult> {
   refuseLongTexts(body);
-  const { namespace } = holdAccount(context);
+  const { namespace } = guardAccount(context);
   const { orders, signal, store, notifyAIQueued } = context;
   const outcome = await orders.place({ path, account: namespace, choice: body, body }, signal);
   const { data } = outcome;

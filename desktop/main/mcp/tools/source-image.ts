@@ -8,7 +8,7 @@ import { waitForNetwork } from '../../network';
 import { readBytes } from '../../read-answer';
 import { normalizeImageMimeType } from '../image-types';
 import { type ToolBytes, toBase64 } from '../results';
-import { refuseFile, type ToolContext } from './context';
+import { type ToolContext, throwInvalidFile } from './context';
 
 const LIMIT_MS = 30_000;
 const MAX_BYTES = 200 * 1024 * 1024;
@@ -22,21 +22,21 @@ const toDataUrl = ({ data, mimeType }: ToolBytes): string => `data:${mimeType};b
  * Returns an address from which pages can load the image that an agent has named. The image is checked like an
  * imported file.
  */
-export async function bringSourceImage(context: ToolContext, url: string): Promise<string> {
+export async function prepareSourceImage(context: ToolContext, url: string): Promise<string> {
   const { images, store } = context;
   if (url.startsWith('data:')) {
-    await images.admit(await decodeDataUrl(url), IMAGE_NAME).catch(refuseFile);
+    await images.validate(await decodeDataUrl(url), IMAGE_NAME).catch(throwInvalidFile);
     return url;
   }
   if (/^https?:\/\//.test(url)) {
     const image = await fetchSourceImage(context, url);
-    await images.admit(image.data, IMAGE_NAME).catch(refuseFile);
+    await images.validate(image.data, IMAGE_NAME).catch(throwInvalidFile);
     return toDataUrl(image);
   }
   const id = getAddressedMaterialId(url);
   const path = id && store.getMaterialAssetPath(id);
   const name = (id && store.getMaterialById(id)?.originalName) || IMAGE_NAME;
-  if (path) await images.assertNotRefused(path, name).catch(refuseFile);
+  if (path) await images.assertNotRefused(path, name).catch(throwInvalidFile);
   return url;
 }
 

@@ -13,13 +13,13 @@ export const isDamage = (error: unknown): boolean =>
   (error instanceof Database.SqliteError && (DAMAGE_CODES.test(error.code) || error.message === UNKNOWN_FORMAT));
 
 /** Reads the whole file, which takes about a second per gigabyte. */
-export function assertSound(db: Connection): void {
+export function assertIntact(db: Connection): void {
   const finding = db.pragma('quick_check(1)', { simple: true });
   if (finding !== 'ok') throw new DatabaseDamage(`The database is damaged: ${finding}`);
 }
 
 /** Runs statements that are valid for every sound database: if one fails, tables or columns are missing. */
-export function assertFits(run: () => void): void {
+export function assertSchemaFits(run: () => void): void {
   try {
     run();
   } catch (error) {

@@ -1,7 +1,7 @@
 // Lets the rest of the host report damage to the database, and learn of repairs.
 import type { DesktopStore } from '../desktop-store';
 import { isDamage } from './damage';
-import { REPAIR_NOTICE_KEY, suspectDamage } from './sound-database';
+import { REPAIR_NOTICE_KEY, requestIntegrityCheck } from './intact-database';
 
 /** Returns true once after a repair, so that the user learns that something may be missing. */
 export function consumeRepairNotice(store: DesktopStore): boolean {
@@ -12,5 +12,5 @@ export function consumeRepairNotice(store: DesktopStore): boolean {
 
 /** Call this with the error of a failed store operation: if the database is damaged, the next start repairs it. */
 export function noteStoreFailure(store: DesktopStore, error: unknown): void {
-  if (isDamage(error)) suspectDamage(store.databasePath);
+  if (isDamage(error)) requestIntegrityCheck(store.databasePath);
 }

@@ -18,9 +18,9 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createTestFolder, createTestSnapshot, openTestStore, removeTestStores } from '../../testing/test-store';
 import { atomically } from '../database';
 import type { DesktopStore } from '../desktop-store';
+import { getSafetyCopyPath } from './intact-database';
 import { consumeRepairNotice, noteStoreFailure } from './notice';
 import { renewSafetyCopy } from './safety-copy';
-import { getSafetyCopyPath } from './sound-database';
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockReturnValue();

@@ -1,0 +1,57 @@
+/**
+ * In an ordinary browser, a drawing may run in the page's process and crash it. So only one is drawn at a time, and a
+ * stored note tells the next page which one it was. That one is drawn only when the user asks for it. Photos wait for
+ * their turn, too, as they would seem endless beside an endless drawing.
+ */
+
+import { sha256Hex } from '@/lib/utils/hash-text';
+import { isDrawing, watchDrawings } from '@/lib/utils/image/drawing-frame';
+import { readImageRefusal } from '@/lib/utils/image/image-refusal';
+
+const PREFIX = 'glimbra:drawing:';
+
+const crashing = new Set<string>();
+
+const nameNote = async (file: Blob): Promise<string> => PREFIX + (await sha256Hex(await file.arrayBuffer()));
+
+/** Whether drawing the file has crashed a page, or would have. */
+export const hasCrashedPage = async (file: Blob): Promise<boolean> =>
+  crashing.size > 0 && crashing.has(await nameNote(file));
+
+/** Call it in pages without a host, before they show any image. */
+export function enableCrashGuard(): void {
+  tryStorage(() => {
+    for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX)) crashing.add(key);
+  });
+  let last: Promise<unknown> = Promise.resolve();
+  watchDrawings((file, draw) => {
+    const drawn = last.then(async () => {
+      if (!isDrawing(file)) return draw();
+      const note = await nameNote(file);
+      tryStorage(() => localStorage.setItem(note, ''));
+      const answer = await draw().catch((error: unknown) => {
+        if (readImageRefusal(error)?.reason !== 'endless') forget(note);
+        else crashing.add(note);
+        throw error;
+      });
+      forget(note);
+      return answer;
+    });
+    last = drawn.catch(() => {});
+    return drawn;
+  });
+}
+
+function forget(note: string): void {
+  crashing.delete(note);
+  tryStorage(() => localStorage.removeItem(note));
+}
+
+/** Ignores failures, as private windows have no storage, and it may be full. */
+function tryStorage(use: () => void): void {
+  try {
+    use();
+  } catch (error) {
+    console.warn('[Images] No note of a drawing could be kept:', error);
+  }
+}

@@ -1,0 +1,38 @@
+import { useMaterialsStore } from '@/stores/materials';
+import { DeleteMaterialsDialog } from '../DeleteMaterialsDialog';
+import { RenameMaterialDialog } from '../RenameMaterialDialog';
+import type { LibraryActions } from './use-library-actions';
+
+/** The dialogs that open on top of the library. */
+export function LibraryDialogs({ actions }: { readonly actions: LibraryActions }) {
+  const { deleteDialogOpen, isDeleting, selectedIds, closeDeleteDialog } = useMaterialsStore();
+  const { renamed } = actions;
+  return (
+    <>
+      <DeleteMaterialsDialog
+        open={deleteDialogOpen}
+        onOpenChange={closeDeleteDialog}
+        isDeleting={isDeleting}
+        onConfirm={actions.deleteLibraryMaterial}
+      />
+      <DeleteMaterialsDialog
+        open={actions.isBatchAsked}
+        onOpenChange={actions.closeBatchQuestion}
+        count={isDeleting ? actions.batch.count : selectedIds.size}
+        done={actions.batch.done}
+        isDeleting={isDeleting}
+        onConfirm={actions.deleteSelectedMaterials}
+      />
+      {renamed && (
+        <RenameMaterialDialog
+          open={actions.isNameAsked}
+          onOpenChange={actions.setIsNameAsked}
+          currentName={actions.nameOfRenamed}
+          materialId={renamed.id}
+          materialType={renamed.type}
+          onRename={actions.rename}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,62 @@
+// An unresponsive page keeps its window from closing, so the host asks the user whether to wait, restart or close it.
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ShellWindow } from '@/desktop/shell/types';
+import type { DesktopHost } from '../host';
+
+type Choice = 'wait' | 'restart' | 'close';
+
+const BUTTONS = ['Wait', 'Restart the Page', 'Close'] as const;
+const CHOICES: readonly Choice[] = ['wait', 'restart', 'close'];
+const ASK_AGAIN_MS = 60_000;
+/** How often to check whether a hidden window is on screen again. */
+const LOOK_AGAIN_MS = 3000;
+
+/** Repeats the question until the page responds, or until the user chooses "Close", which calls `close`. */
+export function watchUnresponsivePage(host: DesktopHost, window: ShellWindow, close: () => void): void {
+  window.on('unresponsive', async () => {
+    const isBack = new AbortController();
+    window.once('responsive', () => isBack.abort());
+    window.once('closed', () => isBack.abort());
+    while (!isBack.signal.aborted) {
+      const hasUser = window.isOnScreen;
+      if (hasUser && (await confirmClosingUnresponsivePage(host, window))) return close();
+      const pause = hasUser ? ASK_AGAIN_MS : LOOK_AGAIN_MS;
+      await wait(pause, null, { signal: isBack.signal, ref: false }).catch(() => {});
+    }
+  });
+}
+
+/** Resolves to true when the user chooses to close the window despite unsaved changes. */
+export async function confirmClosingUnresponsivePage(host: DesktopHost, window: ShellWindow): Promise<boolean> {
+  host.unresponsivePageQuestion ??= ask(host, window).finally(() => {
+    host.unresponsivePageQuestion = null;
+  });
+  return host.unresponsivePageQuestion;
+}
+
+async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean> {
+  const isOver = new AbortController();
+  const stops = [window.once('responsive', () => isOver.abort()), window.once('closed', () => isOver.abort())];
+  const question = shell.dialogs.showMessage(
+    {
+      type: 'warning',
+      title: shell.app.name,
+      message: 'Glimbra doesn’t respond',
+      detail: 'It may be busy with something large. If you restart the page or close it, unsaved changes are lost.',
+      buttons: BUTTONS,
+      defaultButton: 0,
+      cancelButton: 0,
+      signal: isOver.signal,
+    },
+    window,
+  );
+  const answer = await question.catch((error: unknown) => {
+    console.warn('[Desktop] Nobody could be asked about a page that does not respond:', error);
+    return null;
+  });
+  for (const stop of stops) stop();
+  const choice = answer === null ? null : CHOICES[answer];
+  if (choice === 'wait' && !isOver.signal.aborted) window.stayOpen();
+  if (choice === 'restart') window.page.restart();
+  return choice === 'close';
+}

@@ -1,0 +1,22 @@
+// Periodic maintenance of the store while the host runs.
+import type { DesktopStore } from './desktop-store';
+import { restoreReserve } from './disk-reserve';
+import { renewSafetyCopy } from './repair/safety-copy';
+
+const FIRST_MS = 15_000;
+const PERIOD_MS = 10 * 60_000;
+
+/** Stops by itself once the store is closed. */
+export function startStoreMaintenance({ db, databasePath, userDataPath }: DesktopStore): void {
+  const run = async () => {
+    if (!db.open) return clearInterval(timer);
+    try {
+      restoreReserve(userDataPath);
+      await renewSafetyCopy(db, databasePath);
+    } catch (error) {
+      if (db.open) console.warn('[DesktopStore] Could not prepare for bad days:', error);
+    }
+  };
+  const timer = setInterval(run, PERIOD_MS).unref();
+  setTimeout(run, FIRST_MS).unref();
+}

@@ -1,0 +1,62 @@
+/**
+ * Keeps the content of the desktop editor's forms when their user is signed out, for example because the session has
+ * expired. The sign-in screen then replaces the editor, and the forms are restored after the same user's next sign-in.
+ * The content is kept only in this page's memory, and dropped when another user continues.
+ */
+import { useEffect, useRef } from 'react';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
+import { getSessionUserId, useSessionUserId } from './session';
+
+interface Waiting<Work> {
+  readonly userId: string;
+  readonly work: Work;
+}
+
+/** Holds the content of one form. */
+export class FormBackup<Work> {
+  static readonly #all = new Set<FormBackup<unknown>>();
+  #waiting: Waiting<Work> | null = null;
+
+  constructor() {
+    FormBackup.#all.add(this);
+  }
+
+  static dropAll(): void {
+    for (const place of FormBackup.#all) place.drop();
+  }
+
+  /** Does nothing in an ordinary browser, where the forms stay open. */
+  leave(userId: string, work: Work): void {
+    if (isDesktopRuntime()) this.#waiting = { userId, work };
+  }
+
+  /** Null unless the signed-in user is the one who left the work. */
+  find(): Work | null {
+    return this.#waiting && this.#waiting.userId === getSessionUserId() ? this.#waiting.work : null;
+  }
+
+  drop(): void {
+    this.#waiting = null;
+  }
+}
+
+/**
+ * Keeps a form's content when the form closes because its user is signed out. `capture` returns null when there is
+ * nothing to keep. The form must take earlier content from `place.find()` at its first render, as this hook drops it.
+ */
+export function useFormBackup<Work>(place: FormBackup<Work>, capture: () => Work | null): void {
+  const userId = useSessionUserId();
+  const owner = useRef(userId);
+  const latestCapture = useRef(capture);
+  useEffect(() => {
+    latestCapture.current = capture;
+    owner.current = userId ?? owner.current;
+  });
+  useEffect(() => {
+    place.drop();
+    return () => {
+      const work = owner.current && !getSessionUserId() ? latestCapture.current() : null;
+      if (owner.current && work !== null) place.leave(owner.current, work);
+    };
+  }, [place]);
+}
