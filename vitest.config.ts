@@ -11,15 +11,18 @@ process.env.TZ = 'Asia/Kolkata';
 const patiently = { poll: { timeout: 25_000 } };
 
 /**
- * Tests in browsers run last, as they need the whole machine. At most `maxWorkers` files with page tests and as many
- * applications run at once: one of each keeps 2.5 cores busy, and takes up to 2.5 GB.
+ * Tests in browsers run last because they need the whole machine. At most `maxWorkers` files with page tests and as
+ * many applications run at once: one of each keeps 2.5 cores busy, and takes up to 2.5 GB.
  */
 const inBrowsers = {
   maxWorkers: Math.max(1, Math.floor(Math.min(availableParallelism() / 2.5, totalmem() / 3e9))),
   sequence: { groupOrder: 1 },
 };
 
-/** The first feature as in the application's windows. The others are Playwright's, whose own flag this one replaces. */
+/**
+ * The application's windows also enable the first feature. The others are Playwright's, whose own flag this one
+ * replaces.
+ */
 const BROWSER_FEATURES =
   '--enable-features=IsolateSandboxedIframes:grouping/per-document,CDPScreenshotNewSurface,SkipListAccountsWithoutGaiaCookies';
 

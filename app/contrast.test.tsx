@@ -9,7 +9,7 @@ beforeEach(() => setContrastTheme('active'));
 afterEach(() => setContrastTheme('none'));
 
 test.each(['checkered', 'checkered-large', 'checkered-paper'])(
-  '%s stays visible behind images, as black icons would vanish on a dark theme',
+  'the %s background stays visible behind images in contrast themes, so that black icons can be seen',
   async (ground) => {
     const screen = await render(<div data-testid="ground" className={ground} />);
     expect(getComputedStyle(screen.getByTestId('ground').element()).backgroundImage).toContain('gradient');
@@ -28,7 +28,7 @@ test('a menu has an outline', async () => {
   await expect.element(screen.getByRole('menu')).toHaveStyle({ outlineStyle: 'solid' });
 });
 
-test('the focused one of two selected platforms has a different outline', async () => {
+test('of two selected platforms, the focused one has a different outline', async () => {
   const screen = await render(
     ['iOS', 'Web'].map((name) => <Card key={name} title={name} selected onSelect={() => {}} />),
   );

@@ -3,7 +3,7 @@
 
 export type PaymentEnvironment = 'TEST' | 'PRODUCTION';
 
-// Only the pages' build has `import.meta.env`, and the stand-in service reads this file, too.
+// Only the pages' build has `import.meta.env`, and the stand-in service also reads this file.
 const settings = (import.meta as { env?: Readonly<Record<string, unknown>> }).env ?? {};
 const isProduction = settings.NEXT_PUBLIC_CREEM_ENV === 'production';
 

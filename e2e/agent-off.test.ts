@@ -9,7 +9,7 @@ const isBuiltWithAgent = process.env.VITE_GLIMBRA_AGENT_MODE?.trim().toLowerCase
 
 afterAll(endApps);
 
-test.skipIf(isBuiltWithAgent)('the agent’s code is absent, and its address leads to the editor', async () => {
+test.skipIf(isBuiltWithAgent)("the agent's code is absent, and its URL leads to the editor", async () => {
   const scripts = readdirSync(PAGES, { recursive: true, encoding: 'utf8' }).filter((name) => /\.(js|css)$/.test(name));
   expect(scripts.length).toBeGreaterThan(0);
   // Names in the agent's code that no minifier changes.

@@ -40,7 +40,7 @@ const PROJECTS = {
 const showsPicture = ({ content, structuredContent }: McpToolResult) =>
   content.some(({ type }) => type === 'image') || JSON.stringify(structuredContent).includes('"base64"');
 
-test('a logo for four projects, a set of icons, and a library of 500 images', { timeout: 400_000 }, async () => {
+test('an agent exports to four projects, makes an icon set and lists 500 images', { timeout: 400_000 }, async () => {
   service = await startService();
   const { app } = await startSignedIn(service);
   const sizes: [string, number][] = [];

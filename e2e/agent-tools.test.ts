@@ -51,7 +51,7 @@ test('an agent exports icons to a project without a window, and then works along
     editor: { currentSourceImageId: renderer.material.id },
   });
 
-  // The user opens the window and finds the agent's work there. The agent's next change appears, too.
+  // The user opens the window and finds the agent's work there. The agent's next change also appears.
   await startApp({ folder: app.folder }).exited;
   const readScale = async () => {
     const page = await app.page(); // the window's page replaces the hidden one

@@ -28,30 +28,33 @@ async function say(page: Page, text: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-test.skipIf(!isBuiltWithAgent)('the agent’s image opens in the editor, where undo restores old work', async () => {
-  const { page } = await startSignedIn(service);
-  const scale = page.getByRole('spinbutton', { name: 'Scale' });
-  await page.getByTestId('editor-header').waitFor();
-  await dropFile(page, resolve(import.meta.dirname, '../public/logo-256.png'));
-  await scale.fill('70');
-  await scale.press('Enter');
+test.skipIf(!isBuiltWithAgent)(
+  'the agent’s image opens in the editor, where undo brings back the previous work',
+  async () => {
+    const { page } = await startSignedIn(service);
+    const scale = page.getByRole('spinbutton', { name: 'Scale' });
+    await page.getByTestId('editor-header').waitFor();
+    await dropFile(page, resolve(import.meta.dirname, '../public/logo-256.png'));
+    await scale.fill('70');
+    await scale.press('Enter');
 
-  await openAgent(page);
-  await say(page, 'A lighthouse');
-  await page.getByRole('button', { name: 'Generated image 2' }).waitFor();
+    await openAgent(page);
+    await say(page, 'A lighthouse');
+    await page.getByRole('button', { name: 'Generated image 2' }).waitFor();
 
-  await say(page, 'ask');
-  await page.getByRole('button', { name: 'It is safe' }).click();
-  await page.getByText('The step "ask question" is done.').waitFor();
-  await say(page, 'position');
-  await page.getByText('The step "update icon position" is done.').waitFor();
+    await say(page, 'ask');
+    await page.getByRole('button', { name: 'It is safe' }).click();
+    await page.getByText('The step "ask question" is done.').waitFor();
+    await say(page, 'position');
+    await page.getByText('The step "update icon position" is done.').waitFor();
 
-  await page.getByRole('button', { name: 'Open in Editor' }).click();
-  await page.getByTestId('editor-header').waitFor();
-  await expect.poll(() => scale.inputValue()).toBe('100');
-  await page.keyboard.press('Control+z');
-  await expect.poll(() => scale.inputValue()).toBe('70');
-});
+    await page.getByRole('button', { name: 'Open in Editor' }).click();
+    await page.getByTestId('editor-header').waitFor();
+    await expect.poll(() => scale.inputValue()).toBe('100');
+    await page.keyboard.press('Control+z');
+    await expect.poll(() => scale.inputValue()).toBe('70');
+  },
+);
 
 test.skipIf(!isBuiltWithAgent)('a repeated order for a new icon is paid only once', async () => {
   const path = '/api/ai/queue';

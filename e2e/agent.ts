@@ -10,7 +10,7 @@ export interface Agent {
   readonly client: Client;
   readonly token: string;
   call(tool: string, args?: Readonly<Record<string, unknown>>): Promise<McpToolResult>;
-  /** Resolves to the answer's data. Rejects when the tool fails. */
+  /** Resolves to the data in the response. Rejects when the tool fails. */
   use<Data = Record<string, unknown>>(tool: string, args?: Readonly<Record<string, unknown>>): Promise<Data>;
 }
 

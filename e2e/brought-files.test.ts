@@ -11,7 +11,7 @@ import { dropFiles, enterAsGuest } from './user';
 
 const pictures = mkdtempSync(join(tmpdir(), 'glimbra brought '));
 const userData = mkdtempSync(join(tmpdir(), 'glimbra-app-'));
-/** Only three, as each takes seconds to detect, and they all behave alike. */
+/** Only three, because each takes seconds to detect and they all behave alike. */
 const endless = Object.entries(ENDLESS_DRAWINGS).slice(0, 3);
 const files = (await createSampleFiles()).filter(
   ({ name }) => !(name in ENDLESS_DRAWINGS) || endless.some(([known]) => known === name),
@@ -59,7 +59,7 @@ test('a dropped image is imported, and other files dropped with it are listed as
   );
 });
 
-test('each file is drawn or refused by name, and the host needs little memory', async () => {
+test('each file is either displayed or rejected by name, and the host needs little memory', async () => {
   for (const { name, bytes, mimeType } of files) {
     const result = await page.evaluate(
       async ([data, fileName]) => {

@@ -33,7 +33,7 @@ async function syncAgain(page: Page): Promise<void> {
   await waitForSync(page);
 }
 
-test('an image whose upload was interrupted by a crash is in the account once, and on both devices', async () => {
+test('an image whose upload is interrupted by a crash ends up in the account only once, and on both devices', async () => {
   const { app: desk, page } = await startSignedIn(service, USER);
   await waitForSync(page);
   await page.evaluate(async () => {

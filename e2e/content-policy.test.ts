@@ -48,7 +48,7 @@ test('pages run only their own scripts and WebAssembly, and load nothing from ot
       engine: await WebAssembly.compile(module).then(() => 'runs'),
     };
   }, `http://127.0.0.1:${port}`);
-  // To measure a drawing without a size, the page makes it part of a document.
+  // To measure an SVG without a size, the page makes it part of a document.
   await page.evaluate(async (origin) => {
     const ofPages = 'xmlns="http://www.w3.org/1999/xhtml"';
     const inside = `<path d="M0 0h9v9z"/><link ${ofPages} rel="preconnect" href="${origin}"/>`;

@@ -14,7 +14,7 @@ afterAll(async () => {
   await service.close();
 });
 
-test('credits bought in the browser appear in header, history and dialog, however the user returns', async () => {
+test('credits bought in the browser appear in the header, history and dialog, however the user returns', async () => {
   const { app, page, openedAddress } = await startSignedIn(service);
   const openMenu = async (balance: string, item: RegExp) => {
     await page.getByTestId('editor-header').getByText(balance).click();

@@ -1,5 +1,5 @@
-// An account may contain images from anywhere. Drawings that never finish rendering must not block the start, a list,
-// the user or an agent.
+// An account may contain images from anywhere. SVGs that never finish rendering must not block the start, a list, the
+// user or an agent.
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { OPTION_VERSIONS } from '@/client/sync/option-versions';
@@ -58,14 +58,14 @@ afterAll(async () => {
   await service.close();
 });
 
-/** Allows six seconds: far more than a busy machine needs, and far less than an endless drawing takes. */
+/** Allows six seconds: far more than a busy machine needs, and far less than an endless SVG takes. */
 async function expectAnswer(page: Page): Promise<void> {
   const answer = page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => resolve('here'))));
   const silence = new Promise((resolve) => setTimeout(resolve, 6000, 'silent'));
   expect(await Promise.race([answer, silence])).toBe('here');
 }
 
-test('the window responds at the start and wherever images are shown, and agents get an error', async () => {
+test("endless SVGs don't block the window at the start or wherever images are shown, and agents get an error", async () => {
   const { app: first, page: firstPage } = await startSignedIn(service, EMAIL);
   await eventually('the account is here', () =>
     firstPage.evaluate(async () => (await window.glimbra?.sync.getState())?.phase === 'complete'),

@@ -31,7 +31,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-/** Renders in the hidden page. Bytes are transferred as numbers, as Playwright only passes on plain values. */
+/** Renders in the hidden page. Bytes are transferred as numbers, because Playwright only passes on plain values. */
 async function render(request: ExportWorkerRequest) {
   const { data, ...result } = await page.evaluate(async (wanted) => {
     if (!window.glimbra) throw new Error('The page has no host.');

@@ -39,7 +39,7 @@ test.each([
   ['PNG sprite', 'sprite-png', { png: 3 }],
   ['SVG sprite', 'sprite-svg', { svg: 1 }],
   ['Iconfont + SVG + PNG', 'font', { png: 60, svg: 21, ttf: 1, woff: 1 }],
-])('%s', async (label, format, expected) => {
+])('an icon set is exported as %s', async (label, format, expected) => {
   await page.getByRole('combobox', { name: 'Export format' }).click();
   await page.getByRole('option', { name: label, exact: true }).click();
   await page.getByRole('button', { name: 'Download ZIP' }).click();

@@ -31,7 +31,7 @@ async function describeSet(page: Page, name: string, icons: number): Promise<voi
   await page.getByRole('textbox', { name: 'Design direction' }).fill('Even ink outline, one warm orange fill');
 }
 
-test('40 icons are made and paid once, despite a new price, missing credits, a lost response and a killed application', async () => {
+test('40 icons are made and paid for only once, despite a new price, missing credits, a lost response and a killed application', async () => {
   const first = await startSignedIn(service);
   await press(first.page, 'Iconset');
   await describeSet(first.page, 'Field Kit', 40);

@@ -54,7 +54,7 @@ const waitForResult = (name: string, type: string) =>
     ),
   );
 
-test('an icon is vectorized on this device, or by the service even if the dialog is closed meanwhile', async () => {
+test('an icon is vectorized on this device, or by the service even if the dialog is closed in the meantime', async () => {
   await choose('Open Edit', /^Vectorize/);
   service.holdJobs({ hold: true });
   await button('Vectorize').click();
@@ -93,7 +93,7 @@ test('an image is split into layers, and some of them are saved as a new image',
   await waitForResult('Sun', 'image/png');
 });
 
-test('an image is upscaled, even if the dialog is closed meanwhile', async () => {
+test('an image is upscaled, even if the dialog is closed in the meantime', async () => {
   service.holdJobs({ hold: true });
   await choose('AI Edit', /^Upscale/);
   await button('Upscale').click();

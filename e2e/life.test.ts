@@ -15,7 +15,7 @@ let panel: Awaited<ReturnType<typeof startPanel>>;
 
 beforeAll(async () => {
   bus = await startBus();
-  process.env.DBUS_SESSION_BUS_ADDRESS = bus.address; // also for the applications under test
+  process.env.DBUS_SESSION_BUS_ADDRESS = bus.address; // the applications under test use it as well
   panel = await startPanel();
 });
 
@@ -138,7 +138,7 @@ it('offers to end an instance that hangs', async () => {
   // "Cancel" has the focus.
   await answerDialog('', hanging.exited, 'Right', 'Return');
   await next.page();
-}, 120_000); // the hanging instance has 20 s to answer
+}, 120_000); // the hanging instance has 20 s to respond
 
 it('serves its page without a display, and ends when it is told to', async () => {
   const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
@@ -156,7 +156,7 @@ afterAll(() => rmSync(blockedFolder, { recursive: true }));
 it.each<[name: string, env: AppOptions['env'], reason: string]>([
   ['a setting', { GLIMBRA_DESKTOP_API_TARGET: 'nowhere' }, 'GLIMBRA_DESKTOP_API_TARGET must be one of'],
   ['the data folder', { GLIMBRA_DESKTOP_USER_DATA: '/dev/null/glimbra' }, 'ENOTDIR'],
-  ['the folder of its window', { GLIMBRA_DESKTOP_USER_DATA: blockedFolder }, "engine/main'"],
+  ['its window’s folder', { GLIMBRA_DESKTOP_USER_DATA: blockedFolder }, "engine/main'"],
   ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser ended at its start (/bin/false: 1).'],
 ])('shows why %s keeps it from starting, until the user closes the message', async (_, env, reason) => {
   const app = startApp({ env });

@@ -13,7 +13,7 @@ beforeAll(async () => {
 });
 afterAll(endApps);
 
-/** Presses real keys, as the engine handles some of them before the page. */
+/** Presses real keys, because the engine handles some of them before the page. */
 const press = (...keys: string[]) => execFileSync('xdotool', ['key', '--delay', '50', ...keys]);
 const bar = () => page.getByRole('menubar');
 

@@ -70,7 +70,7 @@ test.each([
   [`${IMAGE}rocket`, true],
   [`${IMAGE}rocket?thumb=1`, true],
   [`${IMAGE}private`, false],
-])('%s is cached: %s', async (path, isKept) => {
+])('decides whether to cache %s: %s', async (path, isKept) => {
   const asksTheSite = async () => {
     const before = asked.length;
     expect(await get(path)).toBe(path);
@@ -80,7 +80,7 @@ test.each([
   await expect.poll(asksTheSite, { timeout: 20_000 }).toBe(!isKept);
 });
 
-test('many images at once stay within the limit; a preloaded image isn’t requested again', async () => {
+test("many images at once stay within the limit; a preloaded image isn't requested again", async () => {
   await tell({ type: 'CLEAR_CACHE' });
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual(['other']);
   await page.evaluate(

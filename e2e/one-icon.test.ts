@@ -28,7 +28,7 @@ const upTo = (limit: number) => Math.floor(Math.random() * limit);
 
 const PLATFORMS = { ios: 'iOS', android: 'Android', web: 'Web' } as const;
 
-test('the changes of both are kept, and window, host and export agree', { timeout: 180_000 }, async () => {
+test("the user's and agent's changes are kept, and window, host and export agree", { timeout: 180_000 }, async () => {
   const logo = join(folder, 'Kite.png');
   await sharp({ create: { width: 96, height: 96, channels: 4, background: '#f97316' } }).toFile(logo);
   const app = startApp();
@@ -54,7 +54,7 @@ test('the changes of both are kept, and window, host and export agree', { timeou
       if (!chosen.delete(name)) chosen.add(name);
       await slider('Brightness').press('ArrowLeft');
       brightness--;
-      await slider('Scale').press('ArrowLeft'); // the agent changes it, too
+      await slider('Scale').press('ArrowLeft'); // the agent also changes the scale
       await wait(upTo(250));
     }
   };
@@ -110,7 +110,7 @@ test('the changes of both are kept, and window, host and export agree', { timeou
   const files = Object.keys(unzipSync(readFileSync(outputPath)));
   expect(files.filter((path) => path.includes('logo-'))).toHaveLength(Object.keys(sizes).length);
 
-  // An image that the agent deletes disappears from the window, too.
+  // An image that the agent deletes also disappears from the window.
   await call('material_delete', { id: editor.currentSourceImageId });
   await page.getByText('No Preview Available').waitFor();
 });

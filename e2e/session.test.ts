@@ -39,11 +39,11 @@ async function start(): Promise<void> {
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
-/** Other areas have a button to sign in, too. */
+/** Other areas also have a button to sign in. */
 const inHeader = (name: string) => page.getByTestId('editor-header').getByRole('button', { name });
 const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
 
-/** Resolves to the address that the application has opened in the browser. */
+/** Resolves to the URL that the application has opened in the browser. */
 async function readAddress(): Promise<string> {
   const address = await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8'));
   rmSync(openedAddress);

@@ -43,7 +43,7 @@ async function restart(): Promise<void> {
   page = await app.page();
 }
 
-test('a new name reaches the account and the host, and a slow service doesn’t delay the dialog', async () => {
+test("a new name reaches the account and the host, and a slow service doesn't delay the dialog", async () => {
   service.delay({ path: '/api/user/preferences', ms: 5000 });
   await openSettings();
   const field = page.getByLabel('Display Name');

@@ -9,7 +9,7 @@ import { type App, type AppOptions, eventually, startApp } from './app';
 export interface SignedInApp {
   readonly app: App;
   readonly page: Page;
-  /** A file with the last address that was opened in the user's browser. */
+  /** A file with the last URL that was opened in the user's browser. */
   readonly openedAddress: string;
 }
 
@@ -31,9 +31,9 @@ export async function startSignedIn(
   const page = await app.page();
   await page.evaluate(`glimbra.app.signInWithGlimbra({ initialMode: 'signin' })`);
   await eventually('somebody is signed in', async () => {
-    service.signIn({ email }); // repeated, as it may first complete a sign-in that was only prepared
+    service.signIn({ email }); // repeated, because it may first complete a sign-in that was only prepared
     return page.evaluate<boolean>(`glimbra.app.getStatus().then(({ auth }) => auth.mode === 'signed-in')`);
   });
-  rmSync(openedAddress, { force: true }); // the address of the sign-in
+  rmSync(openedAddress, { force: true }); // the URL of the sign-in
   return { app, page, openedAddress };
 }

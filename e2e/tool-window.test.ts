@@ -70,7 +70,7 @@ async function beEditor(): Promise<void> {
   }, createTestSnapshot({}));
 }
 
-it('runs a tool without a window, and then shows the user the agent’s work', async () => {
+it("runs a tool without a window, and then shows the user the agent's work", async () => {
   const call = host.rendererTools.callTool('paint', { image: 'glimbra-local://material/made' });
   await beEditor();
   expect(await call).toEqual({ content: [{ type: 'text', text: 'done' }] });

@@ -25,8 +25,8 @@ beforeEach(async () => {
   service = await startService({ feed: join(place, 'feed') });
   installed = join(place, 'installed/Glimbra');
   writeApplicationFolder({ root, folder: installed, version: FIRST, signingKey });
-  // A script in place of the real Node, which is by far the largest file. The script records the process ids, as a
-  // restarted application isn't a child of the test any more.
+  // A script in place of the real Node, which is by far the largest file. The script records the process ids, because a
+  // restarted application is no longer a child of the test.
   const node = `#!/bin/sh\necho $$ >> '${place}/processes'\nexec '${process.execPath}' "$@"\n`;
   writeFileSync(join(installed, 'versions', FIRST, 'node'), node);
 });
@@ -106,7 +106,7 @@ const breakLater = (folder: string) =>
     ${script}`,
   );
 
-test('updates on a click or a quit, and returns to the previous version when a new one doesn’t start', async () => {
+test("updates on a click or a quit, and returns to the previous version when a new one doesn't start", async () => {
   const other = start(); // keeps running the first version, on its own data folder
   const app = start();
   const otherPage = await other.page();
@@ -118,7 +118,7 @@ test('updates on a click or a quit, and returns to the previous version when a n
     await load(version);
     // The page may close before the click resolves.
     await Promise.all([page.waitForEvent('close'), page.getByRole('button', { name: 'Restart & Update' }).click()]);
-    // The new version may show a page, too, before the old one returns.
+    // The new version may also show a page before the old one returns.
     page = await eventually(`somebody reads "${message}"`, async () => {
       const next = await app.page();
       await next.getByText(message, { exact: true }).waitFor({ timeout: 15_000 });
@@ -126,7 +126,7 @@ test('updates on a click or a quit, and returns to the previous version when a n
     });
   };
   const quit = async () => {
-    await page.evaluate(() => window.glimbra?.app.quit()).catch(() => {}); // the page closes before it gets an answer
+    await page.evaluate(() => window.glimbra?.app.quit()).catch(() => {}); // the page closes before it gets a response
     await eventually('the application has ended', async () => !(await app.hasWindow()));
   };
   const startAfterQuit = async () => {

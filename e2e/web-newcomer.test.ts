@@ -43,9 +43,9 @@ async function signInWithProvider(page: Page, email: string): Promise<void> {
 
 test.each([
   ['by e-mail', 'ada@glimbra.example', signUp],
-  ['by a provider', 'free@glimbra.example', signInWithProvider],
+  ['through a provider', 'free@glimbra.example', signInWithProvider],
 ])(
-  'a guest who gets an account %s keeps the work there, also on another machine',
+  'a guest who gets an account %s keeps the work there, even on another machine',
   async (_, email, enter) => {
     const { service } = site;
     service.reset();

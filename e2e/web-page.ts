@@ -10,7 +10,7 @@ import { SKIP_WELCOME } from './user';
 
 const PROJECT = resolve(import.meta.dirname, '..');
 const PATIENCE_MS = 40_000;
-/** A timeout that includes building the site. Use it for `beforeAll`, too. */
+/** A timeout that includes building the site. Use it for `beforeAll` as well. */
 export const SITE_START_MS = 120_000;
 
 export interface WebSite {

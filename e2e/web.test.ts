@@ -37,7 +37,7 @@ async function openHistory(): Promise<void> {
   await header().getByRole('button', { name: 'Export History' }).click();
 }
 
-test('imported images, results and exports are kept, and the next user sees only a guest’s image', async () => {
+test("imported images, results and exports are kept, and the next user sees only a guest's image", async () => {
   await bringIn(logo(256));
   await expect.poll(() => recent().count()).toBe(1);
 
@@ -86,7 +86,7 @@ test('imported images, results and exports are kept, and the next user sees only
   await dialog.getByText('No exports yet').waitFor();
 }, 180_000);
 
-test('without a connection, an image can be imported and exported, and a dialog that can’t open changes nothing else', async () => {
+test("without a connection, an image can be imported and exported, and a dialog that can't open changes nothing else", async () => {
   const loaded = new Set<string>();
   let isOnline = true;
   let lastLoad = 0;
@@ -121,7 +121,7 @@ test('without a connection, an image can be imported and exported, and a dialog 
   await page.getByRole('dialog').getByText('logo-256').waitFor();
 }, 180_000);
 
-test('an endless drawing is refused by name, and images that are imported meanwhile are not', async () => {
+test('an endless SVG is rejected by name, and images that are imported at the same time are accepted', async () => {
   page = await site.openElsewhere();
   const [name = '', text = ''] = Object.entries(ENDLESS_DRAWINGS)[1] ?? [];
   await bringIn({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(text) });

@@ -35,7 +35,7 @@ const open = (props: Partial<LanguageProviderProps>) => {
 
 beforeEach(() => localStorage.clear());
 
-test('when the texts of a language can’t be loaded, English replaces them', async () => {
+test("when the texts of a language can't be loaded, English replaces them", async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   localStorage.setItem('language', 'ja');
   await open({});
@@ -47,7 +47,7 @@ test('when the texts of a language can’t be loaded, English replaces them', as
   log.mockRestore();
 });
 
-test('a chosen language applies before it is stored, and a slow save doesn’t restore an earlier choice', async () => {
+test("a chosen language applies before it is stored, and a slow save doesn't restore an earlier choice", async () => {
   const stores: (() => void)[] = [];
   let known = 'en';
   const save = (language: LanguageCode) => {
@@ -74,7 +74,7 @@ test('for guests, only a chosen language is stored; the default keeps following 
   await vi.waitFor(() => expect(document.cookie).toContain('glimbra-language=ja'));
 });
 
-test('on the web site, the address determines the language, so choosing another one opens another page', async () => {
+test('on the web site, the URL determines the language, so choosing another language opens another page', async () => {
   const testAddress = location.href;
   history.replaceState(null, '', '/ja#faq');
   const navigate = vi.fn();

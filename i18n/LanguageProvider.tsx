@@ -14,7 +14,7 @@ export interface LanguageProviderProps {
   readonly isSignedIn: boolean;
   readonly initialLanguage?: LanguageCode;
   readonly initialTranslations?: UiDictionary;
-  /** "route" is for the web site, where the address of a page determines its language. */
+  /** "route" is for the web site, where the URL of a page determines its language. */
   readonly mode?: 'preference' | 'route';
   readonly navigate?: (path: string) => void;
 }

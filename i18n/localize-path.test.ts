@@ -19,6 +19,6 @@ test.each<[path: string, language: LanguageCode, localized: string]>([
   ['/#faq', 'ja', '/ja#faq'],
   ['/ja#faq', 'en', '/#faq'],
   ['/#team', 'ja', '/ja'],
-])('%s in %s is %s', (path, language, localized) => {
+])('the path "%s" in the language "%s" is "%s"', (path, language, localized) => {
   expect(localizePath(path, language)).toBe(localized);
 });

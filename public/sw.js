@@ -21,7 +21,7 @@ const STATIC_PATHS = [
 ];
 const IMAGE_FOLDER = '/api/static/image/';
 
-/** The last write to each cache. Writes run one after another, as parallel ones could exceed the limit. */
+/** The last write to each cache. Writes run one after another because parallel ones could exceed the limit. */
 const pendingWrites = new Map();
 
 self.addEventListener('install', () => {

@@ -42,6 +42,6 @@ test.each<[string, string, boolean]>([
   ['client/sync/option-versions.ts', "import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';", true],
   ['widgets/clock.ts', "import { cn } from '../lib/utils/cn';", false],
   ['widgets/clock.ts', "import { useState } from 'react';", true],
-])('%s: %s', (file, text, isAllowed) => {
+])('whether %s may contain "%s": %s', (file, text, isAllowed) => {
   expect(findForbiddenImports(root, file, text)).toHaveLength(isAllowed ? 0 : 1);
 });

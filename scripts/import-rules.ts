@@ -24,7 +24,7 @@ const LAYERS: Readonly<Record<string, readonly string[]>> = {
   service: ['lib', 'config'],
 };
 
-/** Page code within `lib`, which the host may otherwise import, and the only rooms that may import this code. */
+/** Page code within `lib`, which the host could otherwise import, and the only layers that may import this code. */
 const PRIVATE: Readonly<Record<string, readonly string[]>> = { 'lib/preferences': ['app', 'components', 'client'] };
 
 /** Files that may import from anywhere. */

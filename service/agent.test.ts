@@ -55,7 +55,7 @@ async function execute(conversationId: unknown, toolCall: ToolCall) {
   return (await post('/api/agent/tools/execute', { toolCall, conversationId, ...selection })).json();
 }
 
-test('the response to a new conversation starts with its id and ends with a tool call for two pictures', async () => {
+test('the response to a new conversation starts with its id and ends with a tool call for two images', async () => {
   const { events, text, calls, conversationId, isDone } = await chat({ message: 'A friendly rocket' });
   expect(isDone).toBe(true);
   expect(text).toBe('I will draw two versions of that.');
@@ -70,7 +70,7 @@ test('the response to a new conversation starts with its id and ends with a tool
   expect(body.conversations).toMatchObject([{ id: conversationId, title: 'A friendly rocket' }, {}, {}]);
 });
 
-test('pictures of a conversation are drawn, listed and edited, and a repeated tool call draws nothing new', async () => {
+test('images of a conversation are drawn, listed and edited, and a repeated tool call draws nothing new', async () => {
   const { conversationId, calls } = await chat({ message: 'A friendly rocket' });
   const [call] = calls;
   if (!call) throw new Error('Nothing was called.');
@@ -110,7 +110,7 @@ test('pictures of a conversation are drawn, listed and edited, and a repeated to
 });
 
 describe('tool results', () => {
-  test('get a sentence as response, and are ignored when repeated', async () => {
+  test('get a sentence as the response, and are ignored when repeated', async () => {
     const { conversationId, calls } = await chat({ message: 'Another background please' });
     expect(calls).toMatchObject([{ name: 'modify_background' }]);
     expect((await answer(conversationId, calls, { success: true })).text).toContain('modify background');
@@ -162,7 +162,7 @@ test.for<[string, object | null, boolean]>([
   ['#loop', { type: 'error', code: 'model_loop_detected' }, true],
   ['#blocked', { type: 'blocked' }, true],
   ['#cut', null, false],
-])('the message %s makes the turn fail accordingly', async ([message, event, isDone]) => {
+])('the message %s makes the turn end with the matching failure', async ([message, event, isDone]) => {
   const heard = await chat({ message });
   expect(heard.isDone).toBe(isDone);
   if (event) expect(heard.events.at(-1)).toMatchObject(event);

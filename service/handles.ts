@@ -26,7 +26,7 @@ export interface PaymentEnd extends AccountChoice {
 }
 
 export interface ServiceHandles {
-  /** Answers the next matching requests with this response. They have no other effect unless `afterEffect` is set. */
+  /** Sends this response to the next matching requests. They have no other effect unless `afterEffect` is set. */
   answerNext(answer: PlannedAnswer): void;
   delay(delay: PlannedDelay): void;
   /** Completes the newest open sign-in of the application, or else the next one. */
@@ -41,7 +41,7 @@ export interface ServiceHandles {
   endJob(end: JobEnd): Promise<void>;
   dropSocket(drop?: AccountChoice & SocketDrop): void;
   setCredits(options: AccountChoice & { readonly credits: number }): void;
-  /** Changes the price of a model, also in the catalogue. */
+  /** Changes the price of a model, including the one in the catalogue. */
   setPrice(price: { readonly model: string; readonly costMultiplier: number }): void;
   /** Pays or cancels a checkout as if on its page. The default package has 200 credits. */
   pay(payment: PaymentEnd): void;

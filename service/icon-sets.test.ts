@@ -108,10 +108,10 @@ test('a cursor stays valid when sheets are added', async () => {
 });
 
 test.for<[string, object, string, object]>([
-  ['a grid', {}, 'image/png', { width: 1024, height: 1024 }],
-  ['a vector icon', { outputFormat: 'svg' }, 'image/svg+xml', { width: 24 }],
+  ['a sheet of icons as a PNG', {}, 'image/png', { width: 1024, height: 1024 }],
+  ['a vector icon as an SVG', { outputFormat: 'svg' }, 'image/svg+xml', { width: 24 }],
   [
-    'an animation',
+    'an animated icon as a GIF',
     { animation: { icons: ['sun'], prompt: 'Swing', frameCount: 4, frameDurationMs: 80 } },
     'image/gif',
     { pages: 4, loop: 0, delay: [80, 80, 80, 80], width: 256 },

@@ -16,7 +16,7 @@ async function uploadTemporary(): Promise<string> {
   return String((await at.client.post('/api/upload', form)).body.r2Key);
 }
 
-test('edits of a picture form a set that starts with the original', async () => {
+test('edits of an image form a set that starts with the original', async () => {
   const first = await at.client.post('/api/ai/edit-queue', { prompt: 'In blue', referenceImageId: 'up_pro_1' });
   const { editSetId } = first.body;
   expect(first.body).toMatchObject({ iterationIdx: 1, creditsReserved: expect.any(Number) });
@@ -33,7 +33,7 @@ test('edits of a picture form a set that starts with the original', async () => 
   ]);
 });
 
-test('a picture that exists only on the device can be edited, upscaled and segmented by its local id', async () => {
+test('an image that exists only on the device can be edited, upscaled and segmented by its local id', async () => {
   const key = await uploadTemporary();
   const source = { sourceImageId: 'mat_1', sourceImageR2Key: key };
   const edit = { prompt: 'In blue', referenceImageR2Key: key, sourceImageId: 'mat_1' };
@@ -92,7 +92,7 @@ test('layers can be reordered, hidden and composited', async () => {
   expect((await at.client.get('/api/ai/results?limit=1')).body.results).toMatchObject([{ id: composite.imageId }]);
 });
 
-test('a vectorized picture is an SVG file under `ai-vectorized`', async () => {
+test('a vectorized image is an SVG under `ai-vectorized`', async () => {
   const { url } = await finish((await at.client.post('/api/ai/vectorize-queue', { sourceImageId: 'ai_pro_1' })).body);
   expect(url).toMatch(/^\/api\/static\/image\/ai-vectorized\/[\w-]+\.svg$/);
   const response = await at.client.fetch('GET', `${url}?thumb=1`);
@@ -103,34 +103,34 @@ test('a vectorized picture is an SVG file under `ai-vectorized`', async () => {
 const SOURCE = { sourceImageId: 'up_pro_1' };
 
 test.for<[string, string, object, number, object]>([
-  ['no prompt', 'queue', { prompt: ' ' }, 400, {}],
-  ['a retired model', 'queue', { prompt: 'A leaf', model: 'nanobanana' }, 400, {}],
-  ['a broken icon set', 'queue', { prompt: 'Icons', iconSet: { version: 1 } }, 400, {}],
-  ['a higher price', 'queue', { prompt: 'A leaf', maxCredits: 1 }, 409, { code: 'price_changed' }],
+  ['without a prompt', 'queue', { prompt: ' ' }, 400, {}],
+  ['for a retired model', 'queue', { prompt: 'A leaf', model: 'nanobanana' }, 400, {}],
+  ['with an invalid icon set', 'queue', { prompt: 'Icons', iconSet: { version: 1 } }, 400, {}],
+  ['when the price exceeds its limit', 'queue', { prompt: 'A leaf', maxCredits: 1 }, 409, { code: 'price_changed' }],
   [
-    'a higher price before too little credit',
+    'for its price limit before checking the balance',
     'upscale-queue',
     { ...SOURCE, maxCredits: 0 },
     409,
     { requiredCredits: 5 },
   ],
-  ['nothing to edit', 'edit-queue', { prompt: 'Blue', referenceImageId: 'gone' }, 400, {}],
-  ['nothing to trace', 'vectorize-queue', {}, 400, {}],
-  ['an unknown factor', 'upscale-queue', { ...SOURCE, scaleFactor: '7' }, 400, {}],
+  ['to edit a missing image', 'edit-queue', { prompt: 'Blue', referenceImageId: 'gone' }, 400, {}],
+  ['to vectorize without an image', 'vectorize-queue', {}, 400, {}],
+  ['with an unknown scale factor', 'upscale-queue', { ...SOURCE, scaleFactor: '7' }, 400, {}],
   [
-    'too little credit',
+    'that costs more than the balance',
     'vectorize-queue',
     SOURCE,
     402,
     { error: 'Insufficient credits', required: 0.25, current: 0.04 },
   ],
-])('refuses %s', async ([, queue, body, status, answer]) => {
+])('refuses an order %s', async ([, queue, body, status, answer]) => {
   at.service.setCredits({ credits: 4 });
   expect(await at.client.post(`/api/ai/${queue}`, body)).toMatchObject({ status, body: answer });
   expect((await at.client.get('/api/credits/balance')).body.credits).toBe(4);
 });
 
-test('refuses more than 20 pictures at once, and outdated versions of the application', async () => {
+test('refuses more than 20 images at once, and outdated versions of the application', async () => {
   at.service.holdJobs({ hold: true });
   const order = { prompt: 'A leaf', numImages: 10 };
   await at.client.post('/api/ai/queue', order);

@@ -14,7 +14,7 @@ async function openSocket() {
   return { socket, messages, send: (message: object) => socket.send(JSON.stringify(message)) };
 }
 
-test('an order is charged, and its pictures are announced on the socket', async () => {
+test('an order is charged, and its images are announced on the socket', async () => {
   const { messages, send, socket } = await openSocket();
   const { body } = await at.client.post('/api/ai/queue', { prompt: 'A rocket', numImages: 2 });
   expect(body).toMatchObject({ creditsRemaining: expect.any(Number), creditsReserved: expect.any(Number) });
@@ -39,7 +39,7 @@ test('an order is charged, and its pictures are announced on the socket', async 
   expect(await closed).toBe(1008);
 });
 
-test('a failed picture is refunded, a censored one isn’t', async () => {
+test("a failed image is refunded, but a censored one isn't", async () => {
   at.service.holdJobs({ hold: true });
   at.service.setCredits({ credits: 1000 });
   const { body } = await at.client.post('/api/ai/queue', { prompt: 'A leaf', numImages: 2 });

@@ -70,7 +70,7 @@ test('an AI image keeps its generation metadata, with the fields in a fixed orde
   );
 });
 
-test('refuses a file that isn’t an image', async () => {
+test("refuses a file that isn't an image", async () => {
   expect((await upload(Buffer.from('text'))).status).toBe(415);
 });
 

@@ -81,15 +81,15 @@ test('revoking a device ends only its session, and tells the device the reason',
 });
 
 test.for<[string, Record<string, string>, number]>([
-  ['another web site', { Origin: 'https://evil.example' }, 403],
-  ['a sandboxed frame', { Origin: 'null' }, 403],
-  ['a damaged body', { 'X-Request-Checksum': '0'.repeat(64) }, 400],
-  ['the empty body’s checksum', { 'X-Request-Checksum': EMPTY_CHECKSUM }, 200],
-])('answers a request from %s with %s', async ([, headers, status]) => {
+  ['from another web site', { Origin: 'https://evil.example' }, 403],
+  ['from a sandboxed frame', { Origin: 'null' }, 403],
+  ['with a damaged body', { 'X-Request-Checksum': '0'.repeat(64) }, 400],
+  ['with the checksum of an empty body', { 'X-Request-Checksum': EMPTY_CHECKSUM }, 200],
+])('responds to a request %s with status %s', async ([, headers, status]) => {
   expect((await client.ask('GET', '/api/auth/config', undefined, headers)).status).toBe(status);
 });
 
-test('fails as a test demands, and logs requests without secrets', async () => {
+test('fails when a test tells it to, and logs requests without secrets', async () => {
   await client.signIn();
   service.answerNext({ path: '/api/user/profile', status: 500, body: { error: 'Broken' } });
   const rename = () => client.ask('PATCH', '/api/user/profile', { name: ' Ada ' });

@@ -88,7 +88,7 @@ test('a response that is older than an order or a purchase is discarded', async 
   expect(credits().balance).toBe(20_800);
 });
 
-test('a failure keeps a known balance, and is reported only without one', async () => {
+test('a failure keeps a known balance, and is reported only when no balance is known', async () => {
   const service = installService();
   signIn('ada');
   const first = credits().fetchBalance();
@@ -124,8 +124,8 @@ test('a failure without a message gets a default one', async () => {
 });
 
 test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
-  ['an answer', { credits: 7, subscription: { tier: 100, status: 'active' } }],
-  ['"not signed in"', '', 401],
+  ['a response', { credits: 7, subscription: { tier: 100, status: 'active' } }],
+  ['a "not signed in" response', '', 401],
   ['a failure', '', 500],
 ])('%s for the previous user changes nothing for the new one', async (_, data, status) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
@@ -169,7 +169,7 @@ test('a discarded response ends the loading state, unless a request for the new 
   expect(credits()).toMatchObject({ balance: null, isLoading: false });
 });
 
-test('a guest has neither credits nor a subscription, without an error; a failed request clears the subscription', async () => {
+test('a guest has no credits, subscription or error, and a failed request clears the subscription', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const service = installService();
   const asGuest = [credits().fetchBalance(), plan().fetchSubscription()];

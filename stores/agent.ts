@@ -318,7 +318,7 @@ function changeById<Entry extends { readonly id: string }>(
 const withUniqueCalls = (message: AgentMessage): AgentMessage =>
   message.toolCalls ? { ...message, toolCalls: keepUniqueCalls(message.toolCalls) } : message;
 
-/** Removes repeated calls, as the service may send a call twice. */
+/** Removes repeated calls because the service may send a call twice. */
 function keepUniqueCalls(calls: readonly AgentToolCall[]): readonly AgentToolCall[] {
   const seen = new Set<string>();
   return calls.filter(({ id, name, arguments: args }) => {

@@ -87,7 +87,10 @@ function known(balance: number | null): CreditsState {
   return { balance, isLoading: false, lastUpdated: Date.now(), error: null };
 }
 
-/** Repeats the request if the balance has changed meanwhile, as the response may lack the latest order or purchase. */
+/**
+ * Repeats the request if the balance has changed in the meantime, because the response may lack the latest order or
+ * purchase.
+ */
 async function loadNewestBalance(getLastUpdate: () => number | null): Promise<number | null> {
   const userId = getSessionUserId();
   const lastUpdate = getLastUpdate();

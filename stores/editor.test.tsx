@@ -9,15 +9,27 @@ const editor = useEditorStore.getState;
 beforeEach(() => editor().resetEditor());
 
 test.each<[change: string, run: () => void, marks: boolean]>([
-  ['the same style again', () => editor().setProcessingOptions(createDefaultProcessingOptions()), true],
-  ['scale', () => editor().updateIconScale(80), true],
-  ['shadow', () => editor().updateShadow({ blur: 3 }), true],
-  ['an unknown layer', () => editor().updateBackgroundLayer('nowhere', { margin: 4 }), true],
-  ['a preset', () => editor().togglePreset('ios'), true],
-  ['several presets', () => editor().setSelectedPresets(['ios']), false],
-  ['export choices', () => editor().updateExportOptions({ scales: [1, 2] }), false],
-  ['an image', () => editor().setUploadedImages([image]), false],
-])('whether changing %s sets `hasUnsavedChanges`', (_, run, marks) => {
+  [
+    'setting an equal style counts as an unsaved change',
+    () => editor().setProcessingOptions(createDefaultProcessingOptions()),
+    true,
+  ],
+  ['scaling the icon counts as an unsaved change', () => editor().updateIconScale(80), true],
+  ['changing the shadow counts as an unsaved change', () => editor().updateShadow({ blur: 3 }), true],
+  [
+    'changing an unknown layer counts as an unsaved change',
+    () => editor().updateBackgroundLayer('nowhere', { margin: 4 }),
+    true,
+  ],
+  ['toggling a preset counts as an unsaved change', () => editor().togglePreset('ios'), true],
+  ['selecting several presets does not count as an unsaved change', () => editor().setSelectedPresets(['ios']), false],
+  [
+    'changing export options does not count as an unsaved change',
+    () => editor().updateExportOptions({ scales: [1, 2] }),
+    false,
+  ],
+  ['adding an image does not count as an unsaved change', () => editor().setUploadedImages([image]), false],
+])('%s', (_, run, marks) => {
   run();
   expect(editor().hasUnsavedChanges).toBe(marks);
 });

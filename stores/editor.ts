@@ -75,7 +75,7 @@ interface EditorActions {
   updateIconRotation: (degrees: number) => void;
   updateIconOffset: (offset: PercentPoint) => void;
   updateShadow: (shadow: Partial<IconShadow>) => void;
-  /** Doesn't set `hasUnsavedChanges`, as export options don't change the icon. */
+  /** Doesn't set `hasUnsavedChanges`, because export options don't change the icon. */
   updateExportOptions: (options: Partial<IconExportOptions>) => void;
   setBackgroundLayers: (layers: readonly BackgroundLayer[]) => void;
   addBackgroundLayer: (layer: BackgroundLayer) => void;

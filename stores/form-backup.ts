@@ -42,7 +42,8 @@ export class FormBackup<Work> {
 
 /**
  * Keeps a form's content when the form closes because its user is signed out. `capture` returns null when there is
- * nothing to keep. The form must take earlier content from `place.find()` at its first render, as this hook drops it.
+ * nothing to keep. The form must take earlier content from `place.find()` at its first render because this hook drops
+ * it.
  */
 export function useFormBackup<Work>(place: FormBackup<Work>, capture: () => Work | null): void {
   const userId = useSessionUserId();

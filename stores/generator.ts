@@ -86,7 +86,7 @@ interface GeneratorActions {
   setDescription: Setter<'description'>;
   setSelectedStyle: Setter<'selectedStyle'>;
   setJustSelectedStyle: Setter<'justSelectedStyle'>;
-  /** Also clears the sub-usage, as it belongs to the previous usage. */
+  /** Also clears the sub-usage because it belongs to the previous usage. */
   setSelectedUsage: Setter<'selectedUsage'>;
   setSelectedSubUsage: Setter<'selectedSubUsage'>;
   setSelectedModel: Setter<'selectedModel'>;

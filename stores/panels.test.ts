@@ -31,13 +31,13 @@ test.each([
     ['a', 'b'],
     ['r', 'a', 'b'],
   ],
-])('in the cards %j, the result r replaces the placeholder s', (before, after) => {
+])('the result "r" replaces the placeholder "s" in the cards %j', (before, after) => {
   generator().setResults(cards(...before));
   generator().replaceSkeletonWithResult('s', { id: 'r', url: 'r.png' });
   expect(idsOf(generator().results)).toEqual(after);
 });
 
-test('an error of the editor is cleared when its user leaves', () => {
+test('an error in the editor is cleared when its user signs out', () => {
   const { setSession } = useSessionStore.getState();
   setSession(sampleSession('ada'));
   useEditorStore.getState().setError('No space left for /home/ada/icon.png');

@@ -13,7 +13,7 @@ export interface PageUser {
   readonly updatedAt: Date;
 }
 
-/** On the desktop, the fields of `session` are placeholders, as the host keeps the credential. */
+/** On the desktop, the fields of `session` are placeholders because the host keeps the credential. */
 export interface PageSession {
   readonly user: PageUser;
   readonly session: {
@@ -39,7 +39,7 @@ interface SessionState {
 }
 
 interface SessionActions {
-  /** Stores the session only when its user is another one or has changed, to spare subscribers needless updates. */
+  /** Stores the session only when its user or the user's data has changed, to spare subscribers needless updates. */
   setSession: (session: PageSession | null) => void;
   /** For pages that a server has rendered with the session. */
   hydrateFromSSR: (session: PageSession | null) => void;
@@ -134,7 +134,7 @@ export function onSessionUserChange(listener: (userId: string | null) => void): 
 
 /**
  * Calls the listener with the id of a user who has signed out or was replaced, so that data of that user can be
- * dropped. Isn't called when a guest signs in, as a guest's work continues.
+ * dropped. Isn't called when a guest signs in, because a guest's work continues.
  */
 export function onSessionUserLeave(listener: (userId: string) => void): () => void {
   return useSessionStore.subscribe(

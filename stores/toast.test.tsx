@@ -34,13 +34,16 @@ test('a new toast replaces the previous one, whose timers then have no effect', 
   expect(listed()).toEqual([]);
 });
 
-test.each([0, -1, Number.POSITIVE_INFINITY, Number.NaN])('a toast of %s ms stays open', async (duration) => {
-  const { listed, after } = await watch();
-  const { dismiss } = toast({ title: 'Stays', duration });
-  await after(600_000);
-  expect(listed()).toMatchObject([{ title: 'Stays', open: true }]);
-  dismiss();
-});
+test.each([0, -1, Number.POSITIVE_INFINITY, Number.NaN])(
+  'a toast with a duration of %s ms stays open',
+  async (duration) => {
+    const { listed, after } = await watch();
+    const { dismiss } = toast({ title: 'Stays', duration });
+    await after(600_000);
+    expect(listed()).toMatchObject([{ title: 'Stays', open: true }]);
+    dismiss();
+  },
+);
 
 test('a toast that is dismissed twice is removed once, timed from the first call', async () => {
   const { dismiss, listed, after } = await watch();

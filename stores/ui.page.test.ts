@@ -30,7 +30,7 @@ test('only the position of the style editor and the preview background survive a
 });
 
 test.each(['{', '{"previewBackground":"plaid","isSidebarCollapsed":true}', 'null'])(
-  'damaged web storage gives the defaults: %s',
+  'the defaults apply when web storage contains the damaged entry %s',
   async (saved) => {
     localStorage.setItem('glimbra-ui', saved);
     expect(await restart()).toEqual(fresh);

@@ -42,7 +42,7 @@ test.each([
   ['toaster', undefined, 'Unsupported export platform'],
   ['web', 'svg', 'Platform packs support PNG, ICO and ICNS. Use vectorize_image for SVG artwork.'],
   ['web', 'icns', 'The web preset does not include ICNS files'],
-])('%s as %s can not be exported', async (platform, format, message) => {
+])('refuses an unsupported platform or format: platform %s, format %s', async (platform, format, message) => {
   installFakeBridge();
   await expect(run(platform, format)).rejects.toThrow(message);
 });

@@ -1,6 +1,6 @@
 /**
- * Focuses the element if the focus is free, as the element that had it was disabled or removed. Does nothing while the
- * user has selected text or focused something else.
+ * Focuses the element if nothing has the focus because the element that had it was disabled or removed. Does nothing
+ * while the user has selected text or focused something else.
  */
 export function focusIfNothingFocused(element: HTMLElement | null): void {
   const { activeElement, body } = document;

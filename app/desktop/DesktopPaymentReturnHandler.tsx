@@ -8,7 +8,7 @@ export function DesktopPaymentReturnHandler(): null {
   useEffect(() => {
     const app = getDesktopBridge()?.app;
     if (!app) return;
-    // The host hands over a return only once, so it is applied even if this effect has been restarted meanwhile.
+    // The host hands over a return only once, so it is applied even if this effect has been restarted in the meantime.
     const applyPending = (failure: string, appliedId?: string) =>
       app.consumePendingPaymentReturn().then(
         (pending) => {

@@ -174,7 +174,7 @@ test('the next sign-in is prepared once the status has stopped changing', async 
 
 test('a payment is held back until the user has signed in, and is written into the URL once', async () => {
   history.replaceState(null, '', '?workspace=iconset&subscription_success=true&checkout_id=old');
-  // All URLs are recorded, as the dialog that reads the payment removes it from the URL again.
+  // All URLs are recorded because the dialog that reads the payment removes it from the URL again.
   const replace = vi.spyOn(history, 'replaceState');
   const written = () =>
     replace.mock.calls.map(([, , url]) => Object.fromEntries(new URL(`${url}`, address).searchParams));

@@ -30,7 +30,7 @@ function showAgentImage({ id, url, aiImageId, style, selectedLayerId }: Readonly
 
 const DIALOGS = ['userSettings', 'credits', 'topup', 'invitation'] as const;
 
-/** Opens the dialog named in the URL, as the agent's page has the account menu but not its dialogs. */
+/** Opens the dialog named in the URL because the agent's page has the account menu but not its dialogs. */
 export function useDialogFromAddress(isSignedIn: boolean): void {
   useEffect(() => {
     const wanted = new URLSearchParams(location.search).get('dialog');

@@ -68,7 +68,7 @@ const showSignOut = ({ title, message }: AuthRevokedNotice): void => {
   toast({ title, description: message, variant: 'destructive' });
 };
 
-/** Leaves the notice to the next page, as the agent's page closes on sign-out, along with its toasts. */
+/** Leaves the notice to the next page because the agent's page closes on sign-out, along with its toasts. */
 export const saveSignOutNotice = (notice: AuthRevokedNotice): void => saveForNextPage('sign-out', notice);
 
 export function useSavedSignOutNotice(): void {

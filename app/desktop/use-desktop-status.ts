@@ -5,7 +5,7 @@ import type { DesktopStatus } from '@/desktop/shared/status';
 import { dropWorkOfOtherUser } from './editor-owner';
 import { storePageSession } from './shell-services';
 
-/** Delays between attempts, as the host may still be starting. */
+/** Delays between attempts. The host may still be starting. */
 const RETRY_DELAYS_MS = [120, 300, 480, 660, 840];
 
 export interface ShellStatus {

@@ -57,7 +57,7 @@ test.each([
   ['preview', 40],
   ['png', 48],
   ['png', undefined],
-] as const)('renders a %s of %s pixels', async (kind, size) => {
+] as const)('renders the requested kind and size: %s, %s', async (kind, size) => {
   const { data, mimeType, ...rest } = await renderResult(await startWorker(), { ...IMAGE, kind, size });
   expect([mimeType, rest]).toEqual(['image/png', {}]);
   const bitmap = await createImageBitmap(new Blob([new Uint8Array(data)]));

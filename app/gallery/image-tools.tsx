@@ -7,7 +7,7 @@ import { useEditorAccount } from '@/components/editor/screen/use-editor-account'
 import picture from '@/components/ui/logo.svg';
 import { showPage } from './show-page';
 
-// For developers: the dialogs that edit an image, at /gallery/image-tools.html. `tool=segment` opens another dialog
+// For developers: the dialogs that edit an image, at /gallery/image-tools.html. `tool=segment` opens a dialog other
 // than "edit", `image=` sets the URL of the image, `language=ja` shows another language.
 
 const asked = new URLSearchParams(location.search);

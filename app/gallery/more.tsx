@@ -237,7 +237,7 @@ function Choices() {
   );
 }
 
-/** Everything that opens, also over and inside dialogs. */
+/** Everything that opens, including over and inside dialogs. */
 function Openers() {
   return (
     <div className="flex flex-wrap items-start gap-2">

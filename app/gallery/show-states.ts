@@ -7,8 +7,8 @@ const shown = {
 };
 
 /**
- * Lets an element look hovered or focused without a pointer: `data-show="hover"` counts as `:hover`.
- * Rewrites the page's own style sheets, also when the development server replaces them.
+ * Lets an element look hovered or focused without a pointer: `data-show="hover"` counts as `:hover`. Rewrites the
+ * page's own style sheets, and does so again when the development server replaces them.
  */
 export function showStates() {
   const rewrite = () => {

@@ -37,7 +37,7 @@ function tell({ siteNotices, errors }: UiDictionary): void {
 async function reload(): Promise<void> {
   if (isDesktopRuntime()) {
     const { hasUnsavedChanges, setHasUnsavedChanges } = useEditorStore.getState();
-    // Set first, as the host is told about unsaved work whenever the editor's flag changes.
+    // Set first because the host is told about unsaved work whenever the editor's flag changes.
     if (hasUnsavedChanges) saveForNextPage('unsaved-work', true);
     setHasUnsavedChanges(false);
     await new Promise((resolve) => setTimeout(resolve));

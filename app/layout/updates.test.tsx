@@ -142,7 +142,7 @@ test('the result of the last install and each new version are announced once, bu
   await shows('Update ready');
 });
 
-test('while a page makes way for a newer one, its unsaved work still counts: the host may end before that is there', async () => {
+test('work stays marked as unsaved during a reload, because the host may quit before its end', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const Replaced = dialogOnDemand(() => Promise.reject(new Error('Not found')));
   const content = (

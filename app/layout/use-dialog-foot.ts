@@ -5,8 +5,8 @@ const OPEN_FEET = ['dialog', 'alertdialog']
   .join();
 
 /**
- * Sets `--dialog-foot` on the toasts' corner to the height up to which the foot of the open dialog reaches there, so
- * that toasts don't cover its buttons. Due to their place in the document, dialogs can't be CSS anchors for the toasts.
+ * Sets `--dialog-foot` on the toasts' corner to the height that the foot of the open dialog reaches there, so that
+ * toasts don't cover its buttons. Due to their place in the document, dialogs can't be CSS anchors for the toasts.
  */
 export function useDialogFoot(corner: RefObject<HTMLElement | null>, hasToast: boolean): void {
   useLayoutEffect(() => {

@@ -9,7 +9,7 @@ export interface AccountScope {
   readonly isKnown: boolean;
   /** Has to be sent with requests, which the host refuses once another user is signed in. */
   readonly expectedNamespace: StorageNamespace;
-  /** Has to be checked after each await, as a response for a previous user must be ignored. */
+  /** Has to be checked after each await, because a response for a previous user must be ignored. */
   readonly isCurrent: () => boolean;
 }
 

@@ -28,7 +28,7 @@ test.each([
   [{ error: 'Invalid password', message: 'Invalid password' }, 'Invalid password'],
   [{ error: 'Only this' }, 'Only this'],
   ['<html>Bad gateway</html>', ''],
-])('returns a refusal as an error', async (answer, message) => {
+])('returns a refusal as an error: %j', async (answer, message) => {
   asHost(answer, 429);
   const { data: nothing, error } = await authClient.sendVerificationEmail({ email: 'a@b.example', callbackURL: '/' });
   expect([nothing, error]).toEqual([null, { message, status: 429 }]);

@@ -1,6 +1,6 @@
 /**
  * The service's sign-in endpoints as functions for pages. In the desktop application, users sign in and out through the
- * host (`bridge.app`) instead, but the functions that manage the signed-in user's account work there, too.
+ * host (`bridge.app`) instead, but the functions that manage the signed-in user's account also work there.
  */
 import { type AuthRequestOptions, readResult, requestAuth } from './auth-request';
 import { useSession } from './auth-session';

@@ -38,7 +38,7 @@ export async function refetchSession(): Promise<void> {
   }
 }
 
-/** A session that is missing in the response has run out. Its user may sign in again, and continue in this page. */
+/** A session that is missing from the response has run out. Its user may sign in again, and continue in this page. */
 function takeSession(session: PageSession | null): void {
   const { setSession, endSession } = useSessionStore.getState();
   if (session || !getSessionUserId()) setSession(session);

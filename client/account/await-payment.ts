@@ -18,7 +18,7 @@ export interface AwaitPaymentOptions {
   readonly signal: AbortSignal;
 }
 
-/** Repeats failed requests, as they say nothing about the payment. Rejects only when the signal is aborted. */
+/** Repeats failed requests because they say nothing about the payment. Rejects only when the signal is aborted. */
 export async function awaitPayment(
   checkoutId: string,
   { isPaid, maxRetries, signal }: AwaitPaymentOptions,

@@ -83,7 +83,7 @@ function openSignInDialog(mode: AuthMode): void {
   openDialog('auth');
 }
 
-/** Shows a single toast, as several events may report the same sign-in. */
+/** Shows a single toast because several events may report the same sign-in. */
 function succeed(): void {
   if (useBrowserSignInPhase.getState() !== 'idle') showSignedInToast();
   useBrowserSignInPhase.setState('idle');

@@ -12,7 +12,7 @@ export const PAGE_ID = String(Math.random());
 /** Sent on the same channel when the page of a sign-in provider has already changed the session. */
 export const SESSION_STARTED = 'begun';
 
-/** Limits the wait for the other tabs, as one that hangs must not prevent a sign-in. */
+/** Limits the wait for the other tabs because one that hangs must not prevent a sign-in. */
 const PATIENCE_MS = 2000;
 
 /** Whether the browser stores no site data. Its tabs then share no session either. */
@@ -50,7 +50,7 @@ export async function changeSharedSession<Result>(change: () => Promise<Result>)
   };
   const granted = navigator.locks.request(SESSION_LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, run);
   notifyPages(PAGE_ID);
-  // The outcome of the change is in its own promise, even if another tab steals the lock meanwhile.
+  // The outcome of the change is in its own promise, even if another tab steals the lock in the meantime.
   granted
     .catch((error) => {
       if (hasBegun) return;

@@ -1,6 +1,6 @@
 const NAME = 'glimbra_cookies';
 
-/** Sets a test cookie, as browsers report cookies as enabled even if they are blocked for this site. */
+/** Sets a test cookie because browsers report cookies as enabled even if they are blocked for this site. */
 export function areCookiesEnabled(): boolean {
   // biome-ignore-start lint/suspicious/noDocumentCookie: the newer interface is missing where no cookies are kept.
   document.cookie = `${NAME}=1; SameSite=Lax`;

@@ -8,7 +8,7 @@ test.each([
   ['ada love@glimbra.example', 'emailInvalid'],
   [`${'a'.repeat(239)}@glimbra.example`, 'emailTooLong'],
   [`${'a'.repeat(238)}@glimbra.example`, undefined],
-])('the address %j: %s', (email, error) => {
+])('checks the e-mail address %j (error: %s)', (email, error) => {
   expect(validateEmail(email)).toEqual({ isValid: !error, ...(error && { error }) });
 });
 
@@ -20,6 +20,6 @@ test.each([
   ['abcdefgh', 'weak', ['passwordNeedsUppercase', 'passwordNeedsNumber']],
   ['', 'weak', ['passwordTooShort', 'passwordNeedsUppercase', 'passwordNeedsLowercase', 'passwordNeedsNumber']],
   [`Ab1!${'x'.repeat(125)}`, 'strong', ['passwordTooLong']],
-])('the password %j is %s', (password, strength, errors) => {
+])('rates the password %j as %s', (password, strength, errors) => {
   expect(validatePassword(password)).toEqual({ isValid: errors.length === 0, errors, strength });
 });

@@ -19,7 +19,7 @@ export async function listDesktopDevices(signal?: AbortSignal): Promise<readonly
   return Array.isArray(answer.devices) ? answer.devices.filter(isRecord).map(readDevice) : [];
 }
 
-/** Checks the list after a failure, as the device may have been revoked and only the response lost. */
+/** Checks the list after a failure, because the device may have been revoked even though the response was lost. */
 export async function revokeDesktopDevice(deviceId: string, failure: string): Promise<void> {
   try {
     await requestAccount('/api/auth/desktop/revoke-device', { method: 'POST', body: { deviceId }, failure });

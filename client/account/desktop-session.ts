@@ -1,7 +1,7 @@
 import type { DesktopStatus } from '@/desktop/shared/status';
 import type { PageSession } from '@/stores/session';
 
-/** Pages get a placeholder, as the host keeps the real session. */
+/** Pages get a placeholder because the host keeps the real session. */
 const PLACEHOLDER = 'desktop-remote-session';
 const LIFETIME_MS = 30 * 24 * 60 * 60 * 1000;
 

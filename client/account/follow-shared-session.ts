@@ -22,7 +22,7 @@ export function followSharedSession(): () => void {
     await refetchSession().catch(warn);
   };
   let learning: Promise<void> | null = null;
-  /** Loads the session after a refused request, as the refusal doesn't prove that the session has ended. */
+  /** Loads the session after a refused request, because the refusal doesn't prove that the session has ended. */
   const learnOfEnd = async () => {
     if (!getSessionUserId() || hasSessionEnded()) return;
     learning ??= learn().finally(() => {

@@ -5,7 +5,7 @@ import { changeSharedSession } from './change-shared-session';
 /** Rejects with the browser's `NotAllowedError` when the user cancels. */
 export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
   return answerChallenge('sign-in', options, (challenge) =>
-    // The cast is safe, as the browser validates the challenge.
+    // The cast is safe because the browser validates the challenge.
     navigator.credentials.get({
       publicKey: PublicKeyCredential.parseRequestOptionsFromJSON(challenge as PublicKeyCredentialRequestOptionsJSON),
       signal: options?.signal,

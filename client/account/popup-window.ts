@@ -3,7 +3,7 @@
 const WIDTH = 520;
 const HEIGHT = 760;
 
-/** Returns null when the browser blocks the window, as it does except right after a click. */
+/** Returns null when the browser blocks the window, which it does except right after a click. */
 export function openPopupWindow(address: string, name: string): Window | null {
   const place = (start: number, outer: number, size: number) => Math.max(0, Math.round(start + (outer - size) / 2));
   const features = [

@@ -22,7 +22,7 @@ export async function renameSessionUser(name: string): Promise<void> {
   const userId = useSessionStore.getState().session?.user.id;
   const newName = await updateProfileName(name);
   const { session, setSession } = useSessionStore.getState();
-  // Another user may have signed in meanwhile.
+  // Another user may have signed in by now.
   if (!session || session.user.id !== userId) return;
   setSession({ ...session, user: { ...session.user, name: newName } });
   // Keeps the host from giving the old name to the next window. The renaming has succeeded even if this fails.

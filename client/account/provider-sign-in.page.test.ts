@@ -6,11 +6,11 @@ afterEach(() => vi.restoreAllMocks());
 const request = { provider: 'google', callbackURL: '/editor?workspace=iconset' } as const;
 
 test.each<[string, () => Response, string | null]>([
-  ['opened', () => Response.json({ url: 'https://accounts.example/' }), 'https://accounts.example/'],
-  ['refused', () => Response.json({ message: 'Not today' }, { status: 403 }), null],
-  ['answered with nonsense', () => Response.json({ url: 'javascript:alert(1)' }), null],
+  ['a valid page', () => Response.json({ url: 'https://accounts.example/' }), 'https://accounts.example/'],
+  ['a refusal', () => Response.json({ message: 'Not today' }, { status: 403 }), null],
+  ['an invalid URL', () => Response.json({ url: 'javascript:alert(1)' }), null],
 ])('the sign-in window opens at the click, and stays open only for a valid page: %s', async (_, answer, address) => {
-  // Mocked, as the browser would block a window that no real click has opened.
+  // Mocked because the browser would block a window that no real click has opened.
   const opened = { focus: vi.fn(), close: vi.fn(), location: { replace: vi.fn() } };
   const open = vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
   const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => answer());

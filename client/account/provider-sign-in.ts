@@ -15,7 +15,7 @@ export interface ProviderSignIn {
 
 /** Opens the provider's page in a new window or, when the browser blocks that, in place of this page. */
 export async function signInWithProvider({ provider, callbackURL }: ProviderSignIn): Promise<AuthResult<string>> {
-  // Before the request, as browsers allow new windows only right after a click.
+  // Before the request, because browsers allow new windows only right after a click.
   const opened = openPopupWindow('', 'glimbra-sign-in');
   try {
     const request = { provider, callbackURL: opened ? markReturn(callbackURL) : callbackURL };
@@ -38,7 +38,7 @@ function markReturn(path: string): string {
 
 /**
  * Closes this window if it was opened for a provider's page that has now redirected back, and returns whether it did.
- * Other pages load the new session, and keep their work until then, as it may belong to the same user.
+ * Other pages load the new session, and keep their work until then, because it may belong to the same user.
  */
 export function endProviderWindow(): boolean {
   if (new URLSearchParams(location.search).has(SIGN_IN_WINDOW)) {

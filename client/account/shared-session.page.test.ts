@@ -134,10 +134,10 @@ test.each([
 });
 
 test.each([
-  ['its own user signs in, whose session had run out unnoticed', 'ada', ['ada', false, 'hers']],
+  ['the same user signs in again after the session has expired unnoticed', 'ada', ['ada', false, 'hers']],
   ['the user signs out', null, ['ada', true, 'hers']],
   ['somebody else signs in', 'grace', ['grace', false, null]],
-])('unsaved work is kept until the next user is known when in another tab %s', async (_, next, end) => {
+])('unsaved work is kept until the next user is known: in another tab, %s', async (_, next, end) => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   useEditorStore.getState().setCurrentAiImageId('hers');
@@ -170,9 +170,9 @@ test('a sign-in in a separate window takes effect at once, and work is kept unti
 });
 
 test.each([
-  ['the same user is back', 'ada', 200],
-  ['somebody else has come', 'grace', 401],
-])('requests held back since the session ended are answered when %s', async (_, next, status) => {
+  ['the same user signs in again', 'ada', 200],
+  ['somebody else signs in', 'grace', 401],
+])('requests held back since the session ended get a response when %s', async (_, next, status) => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   cookie = null;
@@ -203,7 +203,7 @@ test('a browser that blocks site data starts as a guest, and can still sign in',
   });
 });
 
-test('a tab that hangs doesn’t prevent signing in elsewhere', async () => {
+test("a tab that hangs doesn't prevent signing in elsewhere", async () => {
   const hang = Promise.withResolvers<void>();
   const held = navigator.locks.request('glimbra-session', { mode: 'shared' }, () => hang.promise);
   held.catch(() => {}); // the lock is taken by force

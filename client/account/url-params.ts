@@ -1,4 +1,4 @@
-/** Query parameters of the address to which a payment, an invitation or a sign-in returns. */
+/** Query parameters of the URL to which a payment, an invitation or a sign-in returns. */
 export const URL_PARAM_KEYS = {
   REF: 'ref',
   SUBSCRIPTION_SUCCESS: 'subscription_success',
@@ -8,7 +8,7 @@ export const URL_PARAM_KEYS = {
   SIGN_IN_WINDOW: 'sign_in_window',
 } as const;
 
-/** Removes a query parameter from the address without adding a history entry. Returns the remaining path and query. */
+/** Removes a query parameter from the URL without adding a history entry. Returns the remaining path and query. */
 export function removeUrlSearchParam(key: string): string {
   const { pathname, search } = location;
   const params = new URLSearchParams(search);

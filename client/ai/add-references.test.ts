@@ -39,13 +39,13 @@ test('dropped images become materials and references, up to the limit of the mod
   const stored = host.store?.listMaterials() ?? [];
   expect(stored).toHaveLength(2);
   expect(references().toSorted()).toEqual([...stored.map(({ assetUrl }) => assetUrl), 'one', 'two'].toSorted());
-  // Once the references are uploaded, a job names their addresses at the service instead of carrying their bytes.
+  // Once the references are uploaded, a job names their URLs at the service instead of carrying their bytes.
   await Promise.all(findRunningUploads(references()));
   const { referenceImages, referenceImageData } = await readReferenceImages(references().slice(2));
   expect([referenceImages.length, referenceImageData]).toEqual([2, []]);
 });
 
-test('when one file can’t be read, none is added and the call fails', async () => {
+test("when one file can't be read, none is added and the call fails", async () => {
   service.answerNext({ path: '/api/upload', status: 500, times: 2 });
   const gone = svg(2);
   vi.spyOn(gone, 'arrayBuffer').mockRejectedValue(new Error('Not found'));
@@ -53,14 +53,14 @@ test('when one file can’t be read, none is added and the call fails', async ()
   expect(references()).toEqual([]);
 });
 
-test('a reference that is ready only after a sign-out isn’t added', async () => {
+test("a reference that is ready only after a sign-out isn't added", async () => {
   const adding = addDroppedReferences([svg(1)], undefined);
   useSessionStore.getState().clearSession();
   await adding.catch(() => {});
   expect(references()).toEqual([]);
 });
 
-test('a deleted image is removed from the references, whichever of its addresses was chosen', () => {
+test('a deleted image is removed from the references, whichever of its URLs was chosen', () => {
   const card = { id: 'cloud', url: '/images/cloud.png', desktopMaterialId: 'mat_1' };
   const { setResults, setSelectedReferences } = useGeneratorStore.getState();
   setResults([card]);

@@ -77,7 +77,7 @@ function addUrls(urls: readonly string[], limit: Limit): void {
   });
 }
 
-/** Switches an uploaded reference to its cloud address, which saves jobs its bytes. Orders keep its former id. */
+/** Switches an uploaded reference to its cloud URL, so that jobs needn't carry its bytes. Orders keep its former id. */
 export async function replaceStoredReference({ formerUrl, url }: StoredMaterial): Promise<void> {
   const { selectedReferences, setSelectedReferences } = useGeneratorStore.getState();
   if (!selectedReferences.includes(formerUrl)) return;
@@ -87,7 +87,7 @@ export async function replaceStoredReference({ formerUrl, url }: StoredMaterial)
   setSelectedReferences((references) => [...new Set(references.map((one) => (one === formerUrl ? url : one)))]);
 }
 
-/** Removes a deleted image from the references, by the address of its card or of its copy on this device. */
+/** Removes a deleted image from the references, by the URL of its card or of its copy on this device. */
 export function removeDeletedReference({ id, localId = id }: DeletedMaterial): void {
   const { results, selectedReferences, setSelectedReferences } = useGeneratorStore.getState();
   if (selectedReferences.length === 0) return;

@@ -58,7 +58,7 @@ test('reports a missing description or style', async () => {
   expect([queueGeneration.mock.calls, store().isOnCooldown]).toEqual([[], false]);
 });
 
-test('orders no more images than the user’s limit allows', async () => {
+test("orders no more images than the user's limit allows", async () => {
   store().setBatchSize(7);
   store().setMaxBatchSize(4);
   await generate();
@@ -81,7 +81,7 @@ test('the credits dialog opens only when the balance is known to be empty', asyn
   await generate();
   expect([store().error, onOpenCreditsDialog.mock.calls]).toEqual(['Sign in', []]);
 
-  useCreditsStore.getState().setBalance(0); // out of date, as credits were bought on another device
+  useCreditsStore.getState().setBalance(0); // out of date because credits were bought on another device
   await generate();
   expect([onOpenCreditsDialog.mock.calls.length, queueGeneration.mock.calls.length]).toEqual([0, 2]);
   service.setCredits({ credits: 0 });
@@ -95,7 +95,7 @@ test.each([
   [{ maxReferenceImages: 2 }, null, [['a.png', 'b.png']]],
   [{ maxReferenceImages: 0 }, null, [[]]],
   [{ supportsReferenceImages: false }, null, [[]]],
-])('two references with a model of %j give the error %j', async (changes, error, sent) => {
+])('two references for a model with %j give the error %j', async (changes, error, sent) => {
   store().setSelectedReferences(['a.png', 'b.png']);
   await generate(changes);
   expect(store().error).toBe(error);

@@ -121,11 +121,11 @@ test('a user who was away when an image was blocked is told once', async () => {
 
 test.each<[string, Omit<PlannedAnswer, 'path'>, string]>([
   ['too many tasks', { status: 429, body: { error: 'x', maxConcurrentPredictions: 7 } }, 'At most 7 tasks.'],
-  ['too many, without a number', { status: 429, body: {} }, 'At most 20 tasks.'],
+  ['too many tasks, without the limit', { status: 429, body: {} }, 'At most 20 tasks.'],
   ['too few credits', { status: 402, body: { error: 'Insufficient credits', required: 2 } }, 'Insufficient credits'],
   ['only a message', { status: 409, body: { message: 'Dearer now' } }, 'Dearer now'],
-  ['nothing', { status: 400, body: {} }, 'Failed to queue job'],
-])('a refusal with %s leaves no card behind', async (_, answer, message) => {
+  ['no reason given', { status: 400, body: {} }, 'Failed to queue job'],
+])('a refused order leaves no card behind, and shows an error: %s', async (_, answer, message) => {
   service.answerNext({ path: '/api/ai/queue', ...answer });
   await generate();
   expect([cards(), state().error, state().isGenerating]).toEqual([[], message, false]);
@@ -171,7 +171,7 @@ test('a job whose responses were lost is found in the list, and the error disapp
   expect(cards().slice(0, 3)).toEqual(['waits', 'waits', 'image']);
 });
 
-test('any refresh that finds the lost job clears the error, as trying again would cost another job', async () => {
+test('any refresh that finds the lost job clears the error because trying again would cost another job', async () => {
   const history = new ResultsHistory(follower);
   await history.reload({});
   service.holdJobs({ hold: true });
@@ -205,7 +205,7 @@ test('a repeated click gets the lost job even if the list reports it before the 
   expect(new Set(sent.map(({ requestId }) => requestId)).size).toBe(1);
 });
 
-test('an order that never arrived keeps its request id, also after an order in another style', async () => {
+test('an order that never arrived keeps its request id, even after an order in another style', async () => {
   const history = new ResultsHistory(follower);
   await history.reload({});
   const path = '/api/ai/queue';
@@ -303,7 +303,7 @@ function holdFirstAnswer(path: string): () => void {
   return answer;
 }
 
-test('the next user needn’t wait for the previous one’s order, which is paid for only once', async () => {
+test("the next user needn't wait for the previous one's order, which is paid for only once", async () => {
   const changeUser = async (email: string) => {
     await signIn(host, service, email);
     useSessionStore.getState().setSession(host.store && desktopStatusToSession(host.store.getStatus(null)));
@@ -322,7 +322,7 @@ test('the next user needn’t wait for the previous one’s order, which is paid
   expect(useCreditsStore.getState().balance).toBe(50_000 - inputs.price);
 });
 
-test('references are sent as addresses of the service, and an unreadable one stops the order', async () => {
+test('references are sent as URLs of the service, and an unreadable one stops the order', async () => {
   await generate({ numImages: 1 });
   await expect.poll(() => state().results[0]?.desktopMaterialId, LONG_TIMEOUT).toBeTruthy();
   const [card] = state().results;

@@ -13,7 +13,7 @@ export interface GenerationInputs {
   readonly subUsage: string | null;
   readonly model: AiGenerationModel;
   readonly numImages: number;
-  /** Image addresses. */
+  /** Image URLs. */
   readonly references: readonly string[];
   readonly realtimeSearching: boolean;
   /** The price on the button, in hundredths of a credit. References still being measured may add to it. */

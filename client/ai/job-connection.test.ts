@@ -44,12 +44,12 @@ afterEach(async () => {
   vi.unstubAllEnvs();
 });
 
-test('a result isn’t missed when the connection dies while the computer sleeps', async () => {
+test("a result isn't missed when the connection dies while the computer sleeps", async () => {
   service.dropSocket({ silent: true });
   await service.endJob({ status: 'completed' });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   if (host.shell.app instanceof HostApp) host.shell.app.events.emit('resume');
-  vi.advanceTimersByTime(10_000); // the service doesn't answer
+  vi.advanceTimersByTime(10_000); // the service doesn't respond
   expect(jobs.state.getState().isConnected).toBe(false);
   vi.advanceTimersByTime(1000);
   await expect.poll(() => updates.at(-1)?.status, LONG_TIMEOUT).toBe('completed');

@@ -10,7 +10,7 @@ import { toJobUpdate } from './prediction-records';
 
 const INITIAL_RECONNECT_DELAY_MS = 1000;
 const MAX_RECONNECT_DELAY_MS = 30_000;
-/** How long an unused connection stays open, as the next job often follows soon. */
+/** How long an unused connection stays open. The next job often follows soon. */
 const DISCONNECT_GRACE_MS = 30_000;
 /** Most connections are open by then, which makes polling unnecessary. */
 const POLL_DELAY_MS = 500;

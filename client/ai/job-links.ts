@@ -102,7 +102,7 @@ class HostJobLink implements JobLink {
     this.#watch(this.#aiJobs.disconnect());
   }
 
-  /** Applies a returned state, as the host reports only changes and this page may have missed one. */
+  /** Applies a returned state because the host reports only changes and this page may have missed one. */
   #applyAnswer(answer: Promise<AiJobSocketState>): Promise<void> {
     const events = this.#events;
     return this.#watch(
@@ -112,7 +112,7 @@ class HostJobLink implements JobLink {
     );
   }
 
-  /** Treats a failed call as a closed connection, as a host that doesn't respond follows no jobs. */
+  /** Treats a failed call as a closed connection because a host that doesn't respond follows no jobs. */
   async #watch(call: Promise<unknown>): Promise<void> {
     const events = this.#events;
     try {
@@ -222,7 +222,7 @@ export class PageJobLink implements JobLink {
     this.send({ type: 'ping' });
     window.clearTimeout(this.#pongTimer);
     this.#pongTimer = window.setTimeout(() => {
-      this.#drop(4000, 'Pong timeout'); // doesn't wait for the `close` event, as the service may be unreachable
+      this.#drop(4000, 'Pong timeout'); // doesn't wait for the `close` event, because the service may be unreachable
       this.#events?.onPhase('closed', 'Pong timeout');
     }, PONG_TIMEOUT_MS);
   }

@@ -36,7 +36,7 @@ export interface CopiedResult {
   readonly copy: DesktopMaterial | null;
 }
 
-/** Leaves out images deleted on this device, as the cloud may still list them. */
+/** Leaves out images deleted on this device, because the cloud may still list them. */
 export async function findLocalCopies(records: readonly AiResultRecord[]): Promise<readonly CopiedResult[]> {
   const bridge = getDesktopBridge();
   if (!bridge) return records.map((record) => ({ record, copy: null }));

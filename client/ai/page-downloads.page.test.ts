@@ -40,7 +40,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('free users’ AI images are stored in the page', async () => {
+test("free users' AI images are stored in the page", async () => {
   cancel = runWebDownloadSyncPolicy('ada', 0);
   await expect.poll(() => manager.start.mock.calls).toEqual([['ada']]);
   await downloadResultsOfFreeUser([result]);
@@ -52,7 +52,7 @@ test('free users’ AI images are stored in the page', async () => {
   expect(manager.stop).not.toHaveBeenCalled();
 });
 
-test('paying users’ uploads are stored in the page, but only in the grace period', async () => {
+test("paying users' uploads are stored in the page, but only in the grace period", async () => {
   useSubscriptionStore.setState({ subscription: { tier: 200, status: 'active' } });
   await downloadResultsOfFreeUser([result]);
   await downloadFinishedImage(result);

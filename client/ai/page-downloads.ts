@@ -1,6 +1,6 @@
 /**
  * Decides which of the account's images a page without a host stores in its own database: AI images for free users, and
- * uploaded images for users whose plan is in its grace period. In the desktop application this does nothing, as the
+ * uploaded images for users whose plan is in its grace period. In the desktop application this does nothing because the
  * host stores every image.
  */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';

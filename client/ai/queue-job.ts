@@ -53,7 +53,7 @@ export interface AiQueueResponse {
 export interface TakenAiOrder {
   /** Identifies the order in `paidOrders`. */
   readonly requestId: string;
-  /** The service's full response, as some orders need no job. */
+  /** The service's full response. Some orders need no job. */
   readonly data: Fields;
 }
 

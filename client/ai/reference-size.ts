@@ -1,4 +1,4 @@
-// Measures reference images, as some models charge for their size.
+// Measures reference images because some models charge for their size.
 import { measurePicture } from '@/lib/utils/image/load-picture';
 import { useGeneratorStore } from '@/stores/generator';
 import { loadImageBlob } from '../images/desktop-images';
@@ -16,7 +16,7 @@ export function measureReferenceMegapixels(references: readonly string[]): Promi
   return newest.megapixels;
 }
 
-/** Measures the store's references and stores the result, unless they have changed meanwhile. */
+/** Measures the store's references and stores the result, unless they have changed in the meantime. */
 export async function updateReferenceMegapixels(references: readonly string[]): Promise<void> {
   const megapixels = await measureReferenceMegapixels(references);
   const { selectedReferences, setReferenceImageMegapixels } = useGeneratorStore.getState();

@@ -6,10 +6,10 @@ const image = (id: string, fields: Partial<AiGeneratorResult> = {}): AiGenerator
 const list = (ids: string) => ids.split(' ').map((id) => image(id));
 
 test.each([
-  ['takes new ones, and leaves out what is gone', 'a b c d', 'n a c', 'n a c d'],
-  ['goes on with the older ones', 'a b c d e', 'a b', 'a b c d e'],
-  ['keeps what only this device has where it is', 'a mat_1 b c', 'n a b', 'n a mat_1 b c'],
-  ['begins anew before a list that is much older', 'a b', 'x y', 'x y a b'],
+  ['adds new cards, and removes those that are gone', 'a b c d', 'n a c', 'n a c d'],
+  ['keeps the older cards after its first page', 'a b c d e', 'a b', 'a b c d e'],
+  ['keeps local-only cards in their places', 'a mat_1 b c', 'n a b', 'n a mat_1 b c'],
+  ['is placed before a list that is much older', 'a b', 'x y', 'x y a b'],
 ])('a reloaded list %s', (_, before, page, after) => {
   const existing = list(before);
   expect(mergeResultCards(existing, list(page), new Set(existing)).map(({ id }) => id)).toEqual(after.split(' '));
@@ -31,7 +31,7 @@ test('the images of one job keep their order', () => {
   ).toBe('n a b c new d');
 });
 
-test('an image of this device and its cloud copy share one card, which keeps its picture and details', () => {
+test('an image on this device and its cloud copy share one card, which keeps its image and details', () => {
   const generationMeta = { userDescription: 'A fox', usage: null, subUsage: null, styles: [] };
   const local = image('mat_1', { url: 'glimbra-local://material/mat_1', desktopMaterialId: 'mat_1', generationMeta });
   const cloud = image('ai_1', {

@@ -29,7 +29,7 @@ export function resultCardFromMaterial(material: DesktopMaterial): AiGeneratorRe
   };
 }
 
-/** Shows the copy on this device if there is one, as it loads at once and without a connection. */
+/** Shows the copy on this device if there is one, because it loads at once and without a connection. */
 export function resultCardFromCloud(record: AiResultRecord, copy: DesktopMaterial | null): AiGeneratorResult {
   const { id, url, generationMeta, editSetId, iterationIdx, jobId } = record;
   const card = { id, url, remoteId: id, generationMeta, editSetId, iterationIdx, jobId };
@@ -73,7 +73,9 @@ export function mergeResultCards(existing: Cards, incoming: Cards, known: Readon
   ];
 }
 
-/** The images of a job finish in any order. They keep their displayed places, as the user may be about to click one. */
+/**
+ * The images of a job finish in any order. They keep their displayed places because the user may be about to click one.
+ */
 function keepJobsInOrder(cards: Cards, findPlace: (card: AiGeneratorResult) => number): Cards {
   const ofJobs = new Map<string, AiGeneratorResult[]>();
   for (const card of cards) if (card.jobId) ofJobs.set(card.jobId, [...(ofJobs.get(card.jobId) ?? []), card]);
@@ -108,13 +110,13 @@ function createFinder(cards: Cards): (card: AiGeneratorResult) => AiGeneratorRes
 const getIds = ({ id, remoteId, desktopMaterialId }: AiGeneratorResult) =>
   [remoteId, id, desktopMaterialId].filter((known) => known !== undefined);
 
-/** Compares cloud ids, as two cloud images with equal bytes share one copy on this device. */
+/** Compares cloud ids because two cloud images with equal bytes share one copy on this device. */
 function isSameImage(one: AiGeneratorResult, other: AiGeneratorResult): boolean {
   const [cloudId, otherCloudId] = [getCloudId(one), getCloudId(other)];
   return !cloudId || !otherCloudId || cloudId === otherCloudId;
 }
 
-/** Keeps values that the newer card lacks and, if there is a local copy, the displayed picture. */
+/** Keeps values that the newer card lacks and, if there is a local copy, the displayed image. */
 function mergeCard(existing: AiGeneratorResult, incoming: AiGeneratorResult): AiGeneratorResult {
   const isLocal = isLocalAddress(existing.url) || isLocalAddress(incoming.url);
   return {

@@ -38,7 +38,7 @@ interface Marks {
 
 const NOTHING_READ: Marks = { localCount: 0, hasMoreLocal: true, cloudTotal: 0, cloudUnread: 0 };
 
-/** The state of the list when a page of the cloud was requested, as that page doesn't reflect later changes. */
+/** The state of the list when a page of the cloud was requested. That page doesn't reflect later changes. */
 interface Moment {
   readonly askedAt: number;
   readonly cards: ReadonlySet<AiGeneratorResult>;

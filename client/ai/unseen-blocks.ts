@@ -1,5 +1,5 @@
 // The service lists running, finished and failed jobs, but not blocked ones, which it doesn't refund either. Without
-// the ids recorded here, users who were offline when an image was blocked would wait for it for ever.
+// the ids recorded here, users who were offline when an image was blocked would wait for it forever.
 import { getJobEnd } from '@/lib/operations/job-states';
 import type { AccountScope } from '../account/account-scope';
 import { readNote, writeNote } from '../page/notes';

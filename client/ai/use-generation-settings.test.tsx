@@ -45,7 +45,7 @@ test.each([
   ['a renamed model', { preferredModel: 'gpt-image-2.5-flare-low', batchSize: 0 }, ['gpt-image-2.6-flare-low', 2]],
   ['an unknown model', { preferredModel: 'constructor' }, [DEFAULT, 2]],
   ['a new account', { preferredModel: null, batchSize: null }, [DEFAULT, 2]],
-])('%s: the account’s settings are adapted for display, and not written back', async (_, settings, expected) => {
+])("the account's settings are adapted for display, and not written back: %s", async (_, settings, expected) => {
   const { hook, writes } = await open('ada', sampleAnswer(settings));
   await isReady(hook);
   await expect.poll(shown).toEqual(expected);

@@ -6,7 +6,7 @@ import { loadGenerationSettings } from './generation-settings';
 const store = useGeneratorStore.getState;
 const GUEST_BATCH_SIZE = 2;
 
-/** Loads the user's stored settings into the panel. Choices that the user has made meanwhile are kept. */
+/** Loads the user's stored settings into the panel. Choices that the user has made in the meantime are kept. */
 export function useGenerationSettings(userId: string | null): void {
   const lastUserId = useRef(userId);
   useEffect(() => {

@@ -35,7 +35,7 @@ export async function resolveBackgroundRemovalAssets(
   };
 }
 
-/** Workers resolve relative addresses against their own, not the page's. */
+/** Workers resolve relative URLs against their own, not the page's. */
 const toAbsoluteUrl = (url: string) => new URL(url, location.href).href;
 
 function findRemoteFile({ id, objectKey, bytes, sha256 }: OnDeviceModelFile): BackgroundRemovalModelFile {
@@ -43,7 +43,7 @@ function findRemoteFile({ id, objectKey, bytes, sha256 }: OnDeviceModelFile): Ba
   return { id, bytes, sha256, url: new URL(objectKey, toAbsoluteUrl(base)).href };
 }
 
-/** Pages without a host can be built with another base address. The host has its own setting. */
+/** Pages without a host can be built with another base URL. The host has its own setting. */
 function getModelBaseUrl(): string {
   const setting: unknown = import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL;
   return nonEmptyText(setting) ?? DEFAULT_MODEL_BASE_URL;
@@ -76,7 +76,7 @@ async function prepareLocalFiles(
   }
 }
 
-/** Only ends the waiting: the host's download continues, as the next attempt will need it. */
+/** Only ends the waiting: the host's download continues because the next attempt will need it. */
 async function untilCancelled(
   download: Promise<DesktopModelStatus>,
   signal: AbortSignal | undefined,

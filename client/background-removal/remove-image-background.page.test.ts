@@ -129,7 +129,7 @@ describe('with a host', () => {
     expect(SilentWorker.started).toEqual([]);
   });
 
-  test('doesn’t wait for a cancelled download', async () => {
+  test("doesn't wait for a cancelled download", async () => {
     const host = installFakeBridge({ 'models.ensure': () => new Promise<DesktopModelStatus>(() => {}) });
     const cancel = new AbortController();
     const removal = removeImageBackground(picture, { signal: cancel.signal });
@@ -212,7 +212,7 @@ describe('an attempt', () => {
     expect(worker.isRunning).toBe(false);
   });
 
-  test('isn’t followed by another when it is cancelled', async () => {
+  test("isn't followed by another when it is cancelled", async () => {
     setGraphicsCard(true);
     const cancel = new AbortController();
     const removal = removeImageBackground(picture, { signal: cancel.signal, onProgress });

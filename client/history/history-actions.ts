@@ -125,7 +125,7 @@ export async function clearAllHistoryItems(
         : (await import('./page-history')).clearPageHistory(scope);
     await clearHere();
     await deleteAll(scope, async () => (await loadCloudHistory(scope)).map((cloudEntry) => ({ cloudEntry })));
-    await clearHere(); // a sync may have added exports meanwhile
+    await clearHere(); // a sync may have added exports in the meantime
     return items;
   } catch (error) {
     console.error('Failed to clear history:', error);
@@ -133,7 +133,7 @@ export async function clearAllHistoryItems(
   }
 }
 
-/** Reloads the list until it contains nothing new, as it may be incomplete, and other devices may add to it. */
+/** Reloads the list until it contains nothing new, because it may be incomplete, and other devices may add to it. */
 async function deleteAll(scope: AccountScope, load: () => Promise<readonly Places[]>): Promise<void> {
   const toId = ({ localEntry, cloudEntry }: Places) => localEntry?.desktopId ?? cloudEntry?.id;
   const deleted = new Set<string | undefined>();

@@ -12,9 +12,9 @@ export interface HistoryGenerationRecord {
   /** Milliseconds since 1970. */
   readonly timestamp: number;
   readonly imageName: string;
-  /** A small picture of the exported icon, as a data URL. */
+  /** A small image of the exported icon, as a data URL. */
   readonly previewImage?: string | null;
-  /** The address of the source image. */
+  /** The URL of the source image. */
   readonly imagePreview: string;
   /** Set when `imagePreview` is only a small copy. The image itself is stored under its id, here or in the cloud. */
   readonly isThumbnail?: boolean;

@@ -10,12 +10,12 @@ export type IncompatibilityReason = 'material_missing' | 'processing_options_out
 
 export interface HistoryListItem {
   readonly id: string | number;
-  /** "cloud" for every export in the cloud, even if this device has it, too. */
+  /** "cloud" for every export in the cloud, even if this device also has it. */
   readonly type: 'local' | 'cloud';
   /** Milliseconds since 1970. NaN when the record has no readable time. */
   readonly timestamp: number;
   readonly imageName: string;
-  /** The file name or the AI prompt, which is searched, too. */
+  /** The file name or the AI prompt, which is also searched. */
   readonly originalName: string;
   readonly imagePreview: string | null;
   readonly presets: readonly string[];

@@ -78,7 +78,7 @@ test('an export can be restored on another device as it was, with its image', as
   expect(await load()).toMatchObject([{ type: 'cloud', localEntry: { desktopId: record.desktopId } }]);
 });
 
-test('an export that can’t be deleted in the cloud stays listed, unless it was deleted on this device', async () => {
+test("an export that can't be deleted in the cloud stays listed, unless it was deleted on this device", async () => {
   const page = await startHostedPage(service, EMPTY);
   page.enter();
   await exportIcon(page);
@@ -109,7 +109,7 @@ test('a new device lists every export of the account, and clearing deletes all, 
   const add = (index: number) =>
     client.post('/api/history', describeCloudHistoryEntry({ ...more, exportId: `more-${index}` }, imageIds));
   for (let index = 0; index < 230; index++) await add(index);
-  // Each export has its own presets, as an identical one would only renew the existing entry.
+  // Each export has its own presets because an identical one would only renew the existing entry.
   for (let index = 0; index < 520; index++) {
     await page.bridge.history.create('Wolf', { ...snapshot, selectedPresets: [`wolf-${index}`] }, `wolf-${index}`);
   }
@@ -134,7 +134,7 @@ test('a new device lists every export of the account, and clearing deletes all, 
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual([]);
 });
 
-test('after an upload without a response, the export’s new name or deletion still reaches the cloud', async () => {
+test("after an upload without a response, the export's new name or deletion still reaches the cloud", async () => {
   const { bridge, enter } = await startHostedPage(service, EMPTY);
   enter();
   vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
@@ -151,7 +151,7 @@ test('after an upload without a response, the export’s new name or deletion st
   if (!elk || !owl) throw new Error('The exports are missing');
   expect([elk.localEntry?.desktopRemoteId, elk.type]).toEqual([null, 'cloud']);
   await renameHistoryItem(owl, 'Eagle owl', captureAccount());
-  await bridge.history.delete(elk.localEntry?.desktopId ?? ''); // as by a list that doesn't have the cloud's entry yet
+  await bridge.history.delete(elk.localEntry?.desktopId ?? ''); // as from a list without the cloud's entry
   expect(await load()).toHaveLength(1);
   await sync();
   await sync();

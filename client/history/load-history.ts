@@ -12,7 +12,7 @@ import type { HistoryGenerationRecord } from './history-record';
 const LOCAL_PAGE_LENGTH = 500;
 const CLOUD_PAGE_LENGTH = 100;
 
-/** Loads all exports on the desktop, as those that were never uploaded are listed nowhere else. */
+/** Loads all exports on the desktop because those that were never uploaded are listed nowhere else. */
 export async function loadLocalHistory(scope: AccountScope): Promise<readonly HistoryGenerationRecord[]> {
   const bridge = getDesktopBridge();
   if (!bridge) return (await import('./page-history')).loadPageHistory(scope);
@@ -30,7 +30,7 @@ async function readStoredHistory({ history }: DesktopBridge): Promise<readonly D
   }
 }
 
-/** Leaves out exports deleted on this device, as the cloud may still list them. */
+/** Leaves out exports deleted on this device, because the cloud may still list them. */
 export async function loadCloudHistory({ expectedNamespace }: AccountScope): Promise<readonly ListedCloudHistory[]> {
   if (expectedNamespace === 'guest') return [];
   const entries = await readCloudHistory(expectedNamespace);

@@ -36,7 +36,7 @@ export function registerIconSetGenerationHandler(userId: string, handler: IconSe
   };
 }
 
-/** Opens the icon-set workspace when there is no handler yet, as the workspace registers one. */
+/** Opens the icon-set workspace when there is no handler yet, because the workspace registers one. */
 export async function waitForIconSetGenerationHandler(
   userId: string | null,
   signal: AbortSignal,
@@ -116,7 +116,7 @@ export function createIconSetGenerationHandler(runner: IconSetGenerationRunner):
   };
 }
 
-/** Adds the style reference that the plan has found meanwhile, as a repeated order doesn't contain it. */
+/** Adds the style reference that the plan has found in the meantime, because a repeated order doesn't contain it. */
 function withAnchorOf(plan: IconSetOrder, order: IconSetOrder): IconSetOrder {
   const { styleReferenceId } = plan.spec;
   if (order.spec.styleReferenceId || !styleReferenceId) return order;

@@ -1,4 +1,4 @@
-/** The unfinished part of an icon set. It outlives the page, as many sheets take minutes, and each is paid for. */
+/** The unfinished part of an icon set. It outlives the page because many sheets take minutes, and each is paid for. */
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { upgradeLegacyModelId } from '@/lib/ai/retired-models';
@@ -78,8 +78,8 @@ function writePlan(userId: string, plan: IconSetGenerationPlan | null): void {
 const NOTE = 'iconset-plan';
 
 /**
- * Also stores a copy with the host, as the browser writes to the disk only seconds later, when a sheet may already be
- * paid for. Rejects when the storage is full, as nothing may be ordered without a stored plan.
+ * Also stores a copy with the host because the browser writes to the disk only seconds later, when a sheet may already
+ * be paid for. Rejects when the storage is full, because nothing may be ordered without a stored plan.
  */
 export async function storePlan(userId: string, plan: IconSetGenerationPlan | null): Promise<void> {
   writePlan(userId, plan);

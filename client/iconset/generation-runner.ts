@@ -62,7 +62,9 @@ export class IconSetGenerationRunner {
   #active: AbortController | null = null;
   /** The last time at which there was a plan to resume. */
   #resumableAt = Number.NEGATIVE_INFINITY;
-  /** A plan cancelled before a response. An equal order continues it, as the service may already have the first one. */
+  /**
+   * A plan cancelled before a response. An equal order continues it because the service may already have the first one.
+   */
   #unanswered: IconSetGenerationPlan | null = null;
   /** Resolves once the plan of a previous page has been looked up. */
   readonly ready: Promise<void>;
@@ -119,7 +121,7 @@ export class IconSetGenerationRunner {
   /** Reports a failure in the state until the next run. */
   readonly fail = (failure: unknown): void => this.#update({ error: describeError(failure), failure });
 
-  /** Pauses the run and keeps the plan. A pending order is still awaited, as its response tells if it is paid for. */
+  /** Pauses the run and keeps the plan. Still awaits a pending order, whose response tells whether it is paid for. */
   readonly stop = (): void => this.#active?.abort();
 
   readonly discard = (): void => {
@@ -183,7 +185,9 @@ export class IconSetGenerationRunner {
     await retryUntilDone(() => find().catch(() => false), isLeft);
   }
 
-  /** Reads the stored plan, which all tabs share. Throws when another tab has begun or finished a set meanwhile. */
+  /**
+   * Reads the stored plan, which all tabs share. Throws when another tab has begun or finished a set in the meantime.
+   */
   #readOwnPlan(knownId: string | undefined): IconSetGenerationPlan | null {
     const plan = readPlan(this.userId);
     if (plan?.id === knownId) return plan;
@@ -223,12 +227,12 @@ export class IconSetGenerationRunner {
     }
   }
 
-  /** Called before anything is stored or paid for. The plan keeps the addresses, by which a repeated order matches. */
+  /** Called before anything is stored or paid for. The plan keeps the URLs, by which a repeated order matches. */
   async #readReferences(plan: IconSetGenerationPlan, { onReply }: IconSetRunRequest): Promise<ReferenceImages> {
     try {
       return await readAgentReferenceImages(plan.referenceImages ?? [], toUserNamespace(this.userId));
     } catch (error) {
-      // The images may have been deleted since. The set can still be finished, as its existing sheets show the style.
+      // The images may have been deleted since. The set can still be finished: its existing sheets show the style.
       if (plan.jobId || plan.offset > 0) return { referenceImages: [], referenceImageData: [] };
       onReply({ ok: false, status: 400 }, { error: describeError(error) });
       throw new Refused();

@@ -131,7 +131,7 @@ describe('making a set', () => {
     ['SVG generation does not support references', { model: 'recraft-v4.1-svg', referenceImages: ['/a'] }],
     ['Native SVG generation requires a Recraft SVG model', { model: 'gpt-image-2.6-flare', outputFormat: 'svg' }],
     ['Choose GPT Image 2.6 or Recraft SVG', { model: 'constructor' }],
-  ])('refuses: %s', async (message, change) => {
+  ])('refuses an invalid order: %s', async (message, change) => {
     await expect(run('generate', order(change))).rejects.toThrow(message);
   });
 
@@ -149,7 +149,7 @@ describe('making a set', () => {
     expect(second?.iconSet.styleReferenceId).toEqual(expect.any(String));
   });
 
-  test('a local image can define the style, and is sent by its address once the account has it', async () => {
+  test('a local image can define the style, and is sent by its URL once the account has it', async () => {
     for (const gone of ['glimbra-local://material/mat_gone', '/api/static/image/gone.png']) {
       const guess = run('generate', order({ referenceImages: [gone] }));
       await expect(guess).rejects.toThrow('A reference image could not be read.');
@@ -220,7 +220,7 @@ describe('making a set', () => {
     expect((await run('list')).collections).toHaveLength(1);
   });
 
-  test('a sheet whose response was lost is found, and doesn’t count as still to be paid', async () => {
+  test("a sheet whose response was lost is found, and doesn't count as still to be paid", async () => {
     service.holdJobs({ hold: true });
     loseAnswer();
     await run('generate', order());
@@ -271,7 +271,7 @@ describe('making a set', () => {
     await runner.run({ ...clicked, seen: [id] });
     expect(countPaid()).toBe(4);
 
-    await runner.abandon(await loseAndCancel()); // a deleted set mustn't be continued, as its sheets would be dropped
+    await runner.abandon(await loseAndCancel()); // the sheets of a deleted set would be dropped
     await runner.run(clicked);
     expect(countPaid()).toBe(6);
   });
@@ -313,7 +313,7 @@ describe('making a set', () => {
     await idle();
   });
 
-  test('after a kill, the host’s copy restores a plan that the browser hadn’t written yet', async () => {
+  test("after a kill, the host's copy restores a plan that the browser hadn't written yet", async () => {
     service.holdJobs({ hold: true });
     await run('generate', order());
     await expect.poll(() => runner.getState().plan?.jobId).toBeTruthy();
@@ -399,7 +399,7 @@ describe('making a set', () => {
     expect(queued()).toHaveLength(1);
   });
 
-  test('cancelling a set that another tab has finished doesn’t affect that tab’s next one', async () => {
+  test("cancelling a set that another tab has finished doesn't affect that tab's next one", async () => {
     service.holdJobs({ hold: true });
     await run('generate', order());
     const otherTab = new IconSetGenerationRunner(userId);
@@ -426,7 +426,7 @@ describe('making a set', () => {
   });
 });
 
-describe('an existing set', () => {
+describe('a set', () => {
   test('can be inspected, renamed, grouped, edited and deleted', async () => {
     const materialId = await makeSet();
     const inspected = await run('inspect', { materialId });
@@ -493,7 +493,7 @@ describe('an existing set', () => {
     expect(queued().at(-1)?.body).toMatchObject({ iconSet: { revision: { setId: 'set_1', number: 3 } } });
   });
 
-  test('passes edits that aren’t synced yet on to its next version', async () => {
+  test('passes unsynced edits on to its next version', async () => {
     const materialId = await makeSet({ icons: names(3) });
     service.answerNext({ path: '/api/iconset/items', method: 'POST', status: 503 });
     await run('edit_item', { materialId, index: 1, name: 'Second' });
@@ -624,7 +624,7 @@ describe('an existing set', () => {
     });
   });
 
-  test('isn’t changed by an agent that reuses its request id for another order', async () => {
+  test("isn't changed by an agent that reuses its request id for another order", async () => {
     const otherId = await makeSet({ icons: ['Sun'], requestId: 'set_0' });
     const materialId = await makeSet({ icons: names(3) });
     const groups = [{ id: 'a', name: 'A', icons: [0] }];
@@ -656,7 +656,7 @@ describe('an existing set', () => {
     expect(await run('generate', order({ requestId: 'set_2' }))).toMatchObject({ status: 'queued' });
   });
 
-  test('matches its order even if the service reports that in another form', async () => {
+  test('matches its order even if the service reports the order in another form', async () => {
     const prompt = `Thin  lines\n${'and round corners '.repeat(20)}`;
     const batch = { id: 'set_1', offset: 0, total: 1 };
     const iconSet = { version: 1, name: 'Tools', icons: ['Sun'], appearance: 'monochrome', batch };

@@ -1,4 +1,4 @@
-/** Queues orders that change a set, as agents place several at once. Versions include only what exists by then. */
+/** Queues orders that change a set, because agents place several at once. Versions include only what exists by then. */
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { parseAiResultsPage } from '../ai/prediction-records';
 import { readSheetPage } from './load-sheets';
@@ -20,7 +20,9 @@ export function orderVersion<Answer>(
   return turn;
 }
 
-/** Orders a new picture. It waits for earlier versions only, as an agent's client gives up after a minute. */
+/**
+ * Orders a new image of an icon. It waits only for earlier versions, because an agent's client gives up after a minute.
+ */
 export function orderReplacement<Answer>(
   sheets: readonly IconSetSheet[],
   userId: string | null,
@@ -35,7 +37,7 @@ export function orderReplacement<Answer>(
   return turn;
 }
 
-/** Throws while a new version is being made that would keep an icon's old picture, as all kinds but "all" do. */
+/** Throws while a new version is being made that would keep an icon's old image, which all kinds but "all" do. */
 export async function assertNotRevised(
   sheets: readonly IconSetSheet[],
   userId: string | null,

@@ -62,7 +62,7 @@ test.each([
   [2048, 2048, 1, 1024],
   [1024, 1024, 9, 341],
   [60, 60, 16, 'too small'],
-])('a sheet of %i × %i pixels with %i icons: %s', async (width, height, count, result) => {
+])('cuts a sheet of %i × %i pixels with %i icons, or refuses it: %s', async (width, height, count, result) => {
   const icons = Array.from({ length: count }, (_, index) => `Icon ${index}`);
   const crops = read(sheet('a', paintSheet(1, width, height), icons));
   if (typeof result === 'string') await expect(crops).rejects.toThrow(result);

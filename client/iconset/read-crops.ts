@@ -156,7 +156,7 @@ function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expe
     if (known) return known;
     const image = await loadImage(sheet.url);
     const icons = await splitIconSetSheet(image, sheet.generationMeta.iconSet, signal).catch((failure: unknown) => {
-      // Also caches failures: an endless drawing takes seconds to fail, and all sheets are reread with each new one.
+      // Also caches failures: an endless SVG takes seconds to fail, and all sheets are reread with each new one.
       if (failure instanceof Error && failure !== signal.reason) memory?.crops.set(key, failure, 0);
       throw failure;
     });

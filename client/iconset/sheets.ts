@@ -44,7 +44,9 @@ export const getSheetOffset = ({ generationMeta }: IconSetSheet): number => gene
 
 export const isBaseSheet = ({ generationMeta }: IconSetSheet): boolean => !generationMeta.iconSet.replacement;
 
-/** The set's version: the highest among its sheets, as copies from an earlier version contain that one's, or none. */
+/**
+ * The set's version: the highest among its sheets, because copies from an earlier version contain that one's, or none.
+ */
 export function getIconSetRevision(sheets: readonly IconSetSheet[]): IconSetRevision | undefined {
   const revisions = sheets.filter(isBaseSheet).flatMap(({ generationMeta }) => generationMeta.iconSet.revision ?? []);
   const highest = Math.max(...revisions.map(getRevisionNumber));

@@ -5,7 +5,7 @@ import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 export interface IconSetViewSettings {
   /** Indexes within the set of the icons selected for export. Absent until the icons have loaded. */
   readonly selected?: readonly number[];
-  /** Set when all icons were selected. Icons that arrive later are then selected, too. */
+  /** Set when all icons were selected. Icons that arrive later are then also selected. */
   readonly allSelected?: boolean;
   /** Whether the whole sheet is shown instead of its icons. */
   readonly sheet: boolean;

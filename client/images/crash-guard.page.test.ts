@@ -7,7 +7,7 @@ const draw = (color: string) =>
   new Blob([`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><path fill="${color}" d="M0 0h1v1z"/></svg>`]);
 const notes = () => Object.keys(localStorage).filter((key) => key.startsWith('glimbra:drawing:'));
 
-test('a drawing that has crashed a page stays hidden until the user asks for it again', async () => {
+test('an SVG that has crashed a page stays hidden until the user asks for it again', async () => {
   const [bad, good] = [draw('red'), draw('green')];
   enableCrashGuard();
   const write = vi.spyOn(Storage.prototype, 'setItem');

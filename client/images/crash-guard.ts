@@ -1,7 +1,7 @@
 /**
- * In an ordinary browser, a drawing may run in the page's process and crash it. So only one is drawn at a time, and a
- * stored note tells the next page which one it was. That one is drawn only when the user asks for it. Photos wait for
- * their turn, too, as they would seem endless beside an endless drawing.
+ * In an ordinary browser, an SVG may be drawn in the page's process and crash it. So only one is drawn at a time, and a
+ * stored note tells the next page which one it was. That one is drawn only when the user asks for it. Photos also wait
+ * for their turn because they would seem endless beside an endless SVG.
  */
 
 import { sha256Hex } from '@/lib/utils/hash-text';
@@ -47,7 +47,7 @@ function forget(note: string): void {
   tryStorage(() => localStorage.removeItem(note));
 }
 
-/** Ignores failures, as private windows have no storage, and it may be full. */
+/** Ignores failures because private windows have no storage, and elsewhere it may be full. */
 function tryStorage(use: () => void): void {
   try {
     use();

@@ -23,7 +23,7 @@ export interface CloudImageIds {
   readonly aiGeneratedImageId: string | null;
 }
 
-/** Returns the image with its id and address in the cloud, and uploads it first if that is necessary and allowed. */
+/** Returns the image with its id and URL in the cloud, and uploads it first if that is necessary and allowed. */
 export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise<AiJobImage> {
   if (!isDesktopMaterialId(image.imageId)) return toCloudAddress(image);
   if (!canSyncToCloud()) return image;
@@ -55,7 +55,7 @@ export async function prepareCurrentMaterialForAiJob(): Promise<AiJobImage | nul
   return image && prepareDesktopMaterialForAiJob(image);
 }
 
-/** Replaces the address of a local copy, by which an image that is already in the cloud would be uploaded again. */
+/** Replaces the URL of a local copy, by which an image that is already in the cloud would be uploaded again. */
 async function toCloudAddress(image: AiJobImage): Promise<AiJobImage> {
   const copyId = getAddressedMaterialId(image.imageUrl);
   const remoteUrl = copyId && (await findMaterial(copyId))?.remoteUrl;
@@ -92,7 +92,7 @@ async function toCloudImage(material: DesktopMaterial, image: AiJobImage): Promi
     await syncDesktopMaterialToCloud(material);
   if (!remoteId) {
     if (syncError) return image; // the account refuses such files, but jobs accept them
-    if (DEVICE_KINDS[material.kind].isPrivate && !isCloudSyncAllowed()) return image; // the sync was disabled meanwhile
+    if (DEVICE_KINDS[material.kind].isPrivate && !isCloudSyncAllowed()) return image; // the sync is now disabled
     throw new Error('Desktop material did not receive a cloud ID');
   }
   triggerRecentMaterialsUpdate();

@@ -88,7 +88,7 @@ test.each([
   [200, true],
   [404, true],
   [500, false],
-])('without a host, the local copy is deleted when the service responds with %i: %s', async (status, isDeleted) => {
+])('without a host, a response with status %i deletes the local copy: %s', async (status, isDeleted) => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status }));
   await clearPageDatabases();

@@ -7,7 +7,7 @@ import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-ad
 import { syncInBackground } from '../sync/sync-in-background';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
 
-/** Deleted in batches, so that the page can show its progress, and other calls reach the host meanwhile. */
+/** Deleted in batches, so that the page can show its progress, and other calls reach the host in the meantime. */
 const AT_ONCE = 200;
 
 /** Deletes a material by its id here or in the cloud, and notifies all panels. Resolves to false when that fails. */
@@ -82,7 +82,7 @@ async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boo
   const response = await universalFetch(`${CLOUD_KINDS[type].address}?id=${encodeURIComponent(id)}`, {
     method: 'DELETE',
   });
-  // An image deleted elsewhere may still be shown from the page's own copy, which is then deleted, too.
+  // An image deleted elsewhere may still be shown from the page's own copy, which is then also deleted.
   const isGone = response.ok || (response.status === 404 && !isDesktopRuntime());
   if (!isGone) console.error('Failed to delete material from cloud:', await response.text());
   else if (!isDesktopRuntime()) await forgetDownload(id, type);

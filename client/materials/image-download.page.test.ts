@@ -16,12 +16,12 @@ async function draw(type: string): Promise<Uint8Array<ArrayBuffer>> {
 test.each([
   ['a PNG', () => draw('image/png'), 'image/png', 'material.png'],
   ['a JPEG', () => draw('image/jpeg'), 'image/jpeg', 'material.jpg'],
-  ['a moving icon', () => PIXEL, 'image/gif', 'material.gif'],
+  ['a GIF', () => PIXEL, 'image/gif', 'material.gif'],
   ['an SVG', () => bytes('\n <?xml version="1.0"?><svg/>'), 'image/svg+xml', 'material.svg'],
-  ['a moving WebP', () => bytes('RIFF....WEBPVP8X....\x02'), 'image/webp', 'material.webp'],
-  ['a cut WebP', () => bytes('RIFF....WEB'), 'application/octet-stream', 'material.image'],
-  ['what is called AVIF, but is a film', () => bytes('....ftypisom'), 'application/octet-stream', 'material.image'],
-])('%s keeps its bytes, and gets its name', async (_, create, type, name) => {
+  ['an animated WebP', () => bytes('RIFF....WEBPVP8X....\x02'), 'image/webp', 'material.webp'],
+  ['a truncated WebP', () => bytes('RIFF....WEB'), 'application/octet-stream', 'material.image'],
+  ['a video with the structure of an AVIF', () => bytes('....ftypisom'), 'application/octet-stream', 'material.image'],
+])('%s keeps its bytes, and gets a matching file name', async (_, create, type, name) => {
   const given = await create();
   const file = await prepareImageDownload(given);
   expect([file.blob.type, getImageFileName('material.image', file)]).toEqual([type, name]);

@@ -15,7 +15,7 @@ export interface ImageDownload {
   readonly extension: 'png' | 'jpg' | 'svg' | 'webp' | 'gif' | 'ico' | 'bmp' | null;
 }
 
-/** Downloads the image at any address. The window asks the user where to save it. */
+/** Downloads the image at any URL. The window asks the user where to save it. */
 export async function downloadImageSource(url: string, fileName: string): Promise<void> {
   const response = await fetchImage(url);
   if (!response.ok) throw new Error(`Failed to fetch image: ${response.status}`);

@@ -33,7 +33,7 @@ export async function importEach<Result>(
   return results;
 }
 
-/** Rejects films, folders and the like before reading them whole. Usual image extensions are trusted. */
+/** Rejects videos, folders and the like before reading them whole. Usual image extensions are trusted. */
 async function refuseOtherFile(file: File): Promise<void> {
   if (file.size > MAX_FILE_BYTES) throw new ImageRefusal(file.name, 'too-long');
   const head = await file

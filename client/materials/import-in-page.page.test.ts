@@ -50,7 +50,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a guest’s image is stored in the page only, and only once', async () => {
+test("a guest's image is stored in the page only, and only once", async () => {
   const imported = await importFileInPage(file);
   expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
   expect((await importFileInPage(file)).id).toBe(imported.id);
@@ -65,7 +65,7 @@ const hearStored = () =>
   );
 const stored = { id: 'up_1', url: image.imageUrl, displayName: 'moon', formerUrl: PICTURE };
 
-test('a user’s image is usable at once, and uploaded unless the account has it', async () => {
+test("a user's image is usable at once, and uploaded unless the account has it", async () => {
   signInAs('ada');
   const service = Promise.withResolvers<Response>();
   const sent = vi.fn(() => Response.json({ cloudSynced: true, image }));
@@ -88,7 +88,7 @@ test('a user’s image is usable at once, and uploaded unless the account has it
   expect(sent).toHaveBeenCalledOnce();
 });
 
-test('a guest’s image that a user imports is uploaded, and stays visible to everybody else', async () => {
+test("a guest's image that a user imports is uploaded, and stays visible to everybody else", async () => {
   const { id } = await importFileInPage(file);
   signInAs('ada');
   const imported = await importFileInPage(file);
@@ -141,12 +141,12 @@ test('an image whose user signs out during the import is neither shown to the ne
   expect(await getUploadedImages(100, 'bob')).toEqual([]);
 });
 
-test('a file that isn’t an image is rejected', async () => {
+test("a file that isn't an image is rejected", async () => {
   await expect(importFileInPage(new File(['x'], 'notes.png', { type: 'image/png' }))).rejects.toThrow('notes.png');
   expect(await getUploadedImages()).toEqual([]);
 });
 
-test('an image that can’t be stored is usable until the page closes', async () => {
+test("an image that can't be stored is usable until the page closes", async () => {
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('No storage in private windows', 'SecurityError');
   });
@@ -161,8 +161,8 @@ test('an image that can’t be stored is usable until the page closes', async ()
 });
 
 test.each([
-  ['is on its way', 0],
-  ['waits for another try', 1],
+  ['is being uploaded', 0],
+  ['is waiting for another upload attempt', 1],
 ])('an image that %s is uploaded only once, even when the AI is about to edit it', async (_, failures) => {
   signInAs('ada');
   let [isKept, left] = [false, failures];

@@ -128,7 +128,7 @@ async function uploadToAccount({ file, fileHash }: ReadImage, account: AccountSc
   return { id: image.id, url: image.url };
 }
 
-/** Announces the id and address under which the image is stored: the editor may still use the former ones. */
+/** Announces the id and URL under which the image is stored: the editor may still use the former ones. */
 function tellStored({ id: formerId, file, url: formerUrl }: ReadImage, { id, url }: ImportedImage): void {
   if (id !== formerId) dispatchMaterialStored({ id, url, displayName: removeExtension(file.name), formerUrl });
   triggerRecentMaterialsUpdate();

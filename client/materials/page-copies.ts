@@ -17,7 +17,7 @@ export async function copyAiImages(records: readonly CloudMaterialRecord[], user
   }
 }
 
-/** Object URLs by image id. They are never revoked, as the editor may be using one. */
+/** Object URLs by image id. They are never revoked, because the editor may be using one. */
 const urls = new Map<string, string>();
 
 export async function getCopyUrl(id: string): Promise<string | null> {

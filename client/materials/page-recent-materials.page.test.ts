@@ -88,13 +88,13 @@ test('without the service, each user sees their own images and those of guests',
   expect(await (await fetch(copy?.imageUrl ?? '')).text()).toBe('ai_ada');
 });
 
-test('an image that was just uploaded stays visible until the account’s list includes it', async () => {
+test("an image that was just uploaded stays visible until the account's list includes it", async () => {
   await upload('ada', 'ada', hash);
   const shown: string[][] = [];
   const recent = openRecentMaterials({ userId: 'ada', hasCloudSubscription: true }, (items) => shown.push(ids(items)));
   const { signal } = new AbortController();
   await recent.load(signal);
-  await deleteUploadedImage('local-ada'); // as after its upload
+  await deleteUploadedImage('local-ada'); // as happens after its upload
   await recent.load(signal);
   cloud = cloudImages;
   await recent.load(signal);

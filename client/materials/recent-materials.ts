@@ -20,7 +20,7 @@ import { touchMaterialLastUsed } from './touch-material';
 
 type Items = readonly RecentMaterialItem[];
 
-/** More than are shown, as some may have been deleted from the cloud. */
+/** More than are shown because some may have been deleted from the cloud. */
 const LOCAL_LIMIT = 30;
 
 const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';
@@ -101,7 +101,7 @@ class RecentMaterials implements RecentSource {
 
 /** Records on this device and in the cloud that an image was used. */
 export async function markRecentMaterialUsed(item: RecentMaterialItem): Promise<void> {
-  // The cloud has its own list, which other devices show, too.
+  // The cloud has its own list, which other devices also show.
   const touchedId = getRecentCloudId(item) ?? item.id;
   if (!isDesktopMaterialId(touchedId)) touchMaterialLastUsed(touchedId, item.type, { skipRefresh: true });
   try {
@@ -144,8 +144,8 @@ function cloudRecentToItem({ details, ...record }: CloudMaterialRecord): RecentM
 }
 
 /**
- * Adds local images that were never uploaded, and those used after the list's oldest entry, as that use may not have
- * reached the cloud yet. All others were deleted in the cloud, or are too old for its list.
+ * Adds local images that were never uploaded, and those used after the list's oldest entry, because that use may not
+ * have reached the cloud yet. All others were deleted in the cloud, or are too old for its list.
  */
 function join(cloud: Items, local: readonly DesktopMaterial[]): Items {
   if (cloud.length === 0) return local.map(desktopMaterialToRecentItem);

@@ -6,7 +6,7 @@ export interface RecentMaterialsOwner {
 
 /** Lists the recent images of one user. Each update goes to the `onItems` callback of `openRecentMaterials`. */
 export interface RecentSource {
-  /** Lists the images on this device first, then those of the cloud, too. */
+  /** Lists the images on this device first, then adds those of the cloud. */
   load(signal: AbortSignal): Promise<void>;
   /** Updates the list after a change on this device, without waiting for the cloud. */
   loadLocal(signal: AbortSignal): Promise<void>;

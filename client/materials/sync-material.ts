@@ -49,7 +49,7 @@ export async function syncDesktopMaterialToCloud(
 
   const key = JSON.stringify([namespace, material.id]);
   const running = runningUploads.get(key);
-  // The upload in flight may fail only because its user signed out meanwhile.
+  // The upload in flight may fail only because its user signed out in the meantime.
   if (running) return running.catch(() => syncDesktopMaterialToCloud(stored, { scheduleRetry }));
   const upload = uploadMaterial(bridge, stored, scheduleRetry).finally(() => runningUploads.delete(key));
   runningUploads.set(key, upload);
@@ -92,7 +92,7 @@ async function uploadMaterial(
 
 async function readMaterial(bridge: DesktopBridge, { id, assetUrl }: DesktopMaterial): Promise<Blob> {
   const response = await fetchImage(assetUrl);
-  // The material was deleted meanwhile. Marking it as refused then finds nothing.
+  // The material was deleted in the meantime. Marking it as refused then finds nothing.
   if (response.status === 404) throw new UnsupportedImageError(UNDRAWABLE);
   if (!response.ok) throw new Error(`Failed to read Desktop material: HTTP ${response.status}`);
   const image = await response.blob();

@@ -55,7 +55,7 @@ beforeEach(async () => {
   vi.spyOn(window, 'fetch').mockImplementation(async (input, { method = 'GET', body } = {}) => {
     const [path = ''] = String(input).split('?');
     const isTemporary = body instanceof FormData && body.has('temporary');
-    const told = answer(method, path, isTemporary); // reading a local image counts, too, as it takes time
+    const told = answer(method, path, isTemporary); // reading a local image also counts because it takes time
     return path.startsWith('/api/') ? Response.json(told) : new Response(picture);
   });
 });
@@ -127,9 +127,9 @@ test.each<[string, boolean, () => Promise<unknown>]>([
       return syncLocalHistoryToCloud(run, createSyncProgress('syncing'));
     },
   ],
-  ['an image for the AI', true, () => uploadEditSource({ url: '/moon.png', imageId: null }, captureAccount())],
+  ['an image sent to the AI', true, () => uploadEditSource({ url: '/moon.png', imageId: null }, captureAccount())],
   [
-    'an image for the AI without a host',
+    'an image sent to the AI without a host',
     false,
     async () => {
       await addPendingUpload(toFile(), 'ada', '');
@@ -139,7 +139,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
   ['an import without a host', false, () => importFileInPage(toFile())],
   ['an export without a host', false, () => recordExportHistory(null, record, captureAccount())],
   [
-    'an upload that is repeated without a host',
+    'a retried upload without a host',
     false,
     async () => {
       await addPendingUpload(toFile(), 'ada', '');
@@ -152,7 +152,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
     },
   ],
   [
-    'an export that is repeated without a host',
+    'a retried export without a host',
     false,
     async () => {
       const images = { imagePreview: PICTURE, sourceImageId: 'up_0', aiGeneratedImageId: null };
@@ -162,7 +162,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
       await sendPendingExports('ada');
     },
   ],
-])('%s isn’t stored in the account once “Cloud Sync” is off', async (_, hasHost, work) => {
+])("%s isn't stored in the account once “Cloud Sync” is off", async (_, hasHost, work) => {
   await waitForPageSettled();
   if (hasHost) installHost();
   /** Some uploads continue in the background. */

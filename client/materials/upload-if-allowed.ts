@@ -12,7 +12,7 @@ interface AccountCopy extends Omit<UniversalFetchOptions, 'method'> {
 
 /**
  * Resolves to null when the user doesn't allow it, and rejects while that can't be determined. The permission is
- * checked last, as callers may have spent minutes preparing the upload.
+ * checked last because callers may have spent minutes preparing the upload.
  */
 export async function uploadIfAllowed(
   address: '/api/upload' | '/api/history',
@@ -23,8 +23,8 @@ export async function uploadIfAllowed(
     return universalFetch(address, { ...request, method: 'POST', isSentOnce: isPrivate });
   };
   const answer = await send();
-  // With `isSentOnce`, the host renews an expired session, but doesn't repeat the request. As renewing takes time, the
-  // permission is checked again before the second attempt.
+  // With `isSentOnce`, the host renews an expired session, but doesn't repeat the request. Because renewing takes time,
+  // the permission is checked again before the second attempt.
   const isRefused = answer?.status === 401 || answer?.status === 403;
   return isRefused && isPrivate && isDesktopRuntime() ? send() : answer;
 }

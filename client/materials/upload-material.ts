@@ -139,7 +139,7 @@ export async function findUploadByHash(
   return typeof id === 'string' && typeof url === 'string' ? { id, url } : null;
 }
 
-/** Links a stored material to its bytes in the cloud, as left there by an upload whose response was lost. */
+/** Links a stored material to its bytes in the cloud, which an upload left there although its response was lost. */
 export async function linkToEarlierUpload(
   bridge: DesktopBridge,
   { id: localMaterialId, namespace: expectedNamespace, hash, kind }: DesktopMaterial,

@@ -93,7 +93,7 @@ test('copies the exports whose images were downloaded, once each', async () => {
   expect(console.log).toHaveBeenCalledWith('[HistorySync] Sync complete. Synced: 0, Skipped: 4');
 });
 
-test('pauses for five minutes without a grace period, but not after a failure', async () => {
+test('waits five minutes before the next copy if there is no grace period, but not after a failure', async () => {
   const readTime = () => JSON.parse(localStorage.getItem(KEY) ?? '{}').lastHistorySyncTime;
   answer({});
   await syncCloudHistoryToLocal('ada');
@@ -103,7 +103,7 @@ test('pauses for five minutes without a grace period, but not after a failure', 
   expect(readTime()).toBeGreaterThan(0);
 });
 
-test('copies nothing when another user signs in meanwhile', async () => {
+test('copies nothing if another user signs in during the copying', async () => {
   await saveAIImageBlob('ai', await paint(8, 8), 'ada');
   answer({ ...active, '/api/history': { generations: [entry('c', { aiGeneratedImageId: 'ai' })] } });
   const copying = syncCloudHistoryToLocal('ada');
@@ -126,6 +126,6 @@ test.each([
   },
 );
 
-test('rejects a file that isn’t an image', async () => {
+test("rejects a file that isn't an image", async () => {
   await expect(makeHistorySyncThumbnail(new Blob(['no']))).rejects.toThrow('Failed to load image');
 });

@@ -31,7 +31,7 @@ export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, r
   const { id, imageId, url, storageUserId, attempts, type = 'ai' } = task;
   const place = getPlace(task);
   if (!(await place.getMetadata(imageId))) {
-    await deleteSyncTask(id); // the user has deleted the image meanwhile
+    await deleteSyncTask(id); // the user has deleted the image in the meantime
     return;
   }
   console.log(`[SyncManager] Downloading ${type} image:`, imageId);

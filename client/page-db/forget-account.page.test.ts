@@ -35,8 +35,8 @@ const count = async (userId: string) => [
 ];
 
 test.each([
-  ['an account that is deleted', async () => Response.json({ success: true })],
-  ['one whose deletion was answered in vain', loseDeletion],
+  ['a successful account deletion', async () => Response.json({ success: true })],
+  ['an account deletion whose response was lost', loseDeletion],
 ])('%s leaves nothing in the browser', async (_, answer) => {
   const picture = await (await fetch(paintPicture(4, 4, (context) => context.fillRect(0, 0, 4, 4)))).blob();
   const request = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({}, { status: 503 }));

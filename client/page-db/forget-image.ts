@@ -31,7 +31,7 @@ const toKey = (id: string, owner: string) => `${owner} ${id}`;
 
 /**
  * Deletes an image that only this page has, along with its pending upload. Resolves to the image's cloud id if it has
- * been uploaded meanwhile.
+ * been uploaded in the meantime.
  */
 export async function forgetPageImage(id: string): Promise<string | null> {
   const user = toStorageUserId(getSessionUserId());

@@ -88,7 +88,7 @@ test('finds the latest export of an image and refreshes it', async () => {
   expect(await getHistoryEntries(1)).toMatchObject([{ timestamp: 21, exportId: 'new', previewImage: null }]);
 });
 
-test('renames only the user’s own entries', async () => {
+test("renames only the user's own entries", async () => {
   const [own, other] = [await addHistoryEntry(entry(2), 'ada'), await addHistoryEntry(entry(1))];
   const rename = (id: number) => updateHistoryEntryName(id, 'Fox', 'ada');
   expect([await rename(own), await rename(other), await rename(99)]).toEqual([true, false, false]);

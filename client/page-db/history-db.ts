@@ -76,7 +76,7 @@ export async function findHistoryEntryByImageIds(
     isVisibleToOwner(entry, owner) &&
     ((Boolean(sourceImageId) && entry.sourceImageId === sourceImageId) ||
       (Boolean(aiGeneratedImageId) && entry.aiGeneratedImageId === aiGeneratedImageId));
-  // Loads one entry at a time, as each contains its image.
+  // Loads one entry at a time because each contains its image.
   const latest = await historyStore.iterateIndexWithFilter(STORE, 'timestamp', isWanted, { maxResults: 1 });
   const query = latest.items[0]?.timestamp;
   if (query === undefined) return undefined;
@@ -123,7 +123,7 @@ export async function updateHistoryEntryTimestamp(
   }));
 }
 
-/** Renames an entry of the user's own. Resolves to false for any other. */
+/** Renames one of the user's own entries. Resolves to false for any other. */
 export async function updateHistoryEntryName(id: number, imageName: string, userId?: UserId): Promise<boolean> {
   if (!hasObjectDatabase()) return false;
   const owner = toStorageUserId(userId);

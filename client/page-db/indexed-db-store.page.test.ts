@@ -1,4 +1,4 @@
-// Two stores of the same database simulate two tabs, as each has its own connection.
+// Two stores of the same database simulate two tabs because each has its own connection.
 import type {} from '@vitest/browser-playwright'; // the types of `cdp`
 import { type DBSchema, deleteDB, openDB } from 'idb';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -103,7 +103,7 @@ test('opens the database once for simultaneous calls, and again after a failure'
   expect(open).toHaveBeenCalledTimes(2);
 });
 
-test('tells a full disk from other failures, and rolls back the failed transaction', async () => {
+test('distinguishes a full disk from other failures, and rolls back the failed transaction', async () => {
   const { origin } = location;
   await store.put('moons', { id: 'io' });
   // Without this, the browser keeps using the free space that it determined before.

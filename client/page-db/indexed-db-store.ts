@@ -199,7 +199,7 @@ export class IndexedDbStore<Schema extends DBSchema> {
     this.#heldUp.promise.catch(() => {}); // handled by waiting callers
     try {
       return await this.#connect(this.config.version).catch((error) => {
-        // Another tab runs newer pages. This page can use their database, too, as upgrades only add to it.
+        // Another tab runs newer pages. This page can still use their database because upgrades only add to it.
         if (error instanceof DOMException && error.name === 'VersionError') return this.#connect();
         throw error;
       });

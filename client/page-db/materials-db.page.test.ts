@@ -113,7 +113,7 @@ test('lists recently used images, whatever the format of their time', async () =
   expect(ids(await getRecentUploadedImages()).toSorted()).toEqual(['date', 'never', 'old', 'seconds']);
 });
 
-test('finds images by any word, and renames only the user’s own', async () => {
+test("finds images by any word, and renames only the user's own", async () => {
   await addUploadedImage(image('a', { displayName: 'Blue Moon' }), 'ada');
   await addUploadedImage(image('b', { filename: 'LOGO.svg' }), 'ada');
   await addUploadedImage(image('c'));

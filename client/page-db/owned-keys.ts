@@ -1,4 +1,4 @@
-/** Finds records by owner without reading them, as most contain an image. */
+/** Finds records by owner without reading them, because most contain an image. */
 
 interface OwnerIndex<Key> {
   getAllKeys(owner?: string | IDBKeyRange): Promise<Key[]>;

@@ -6,7 +6,7 @@ import { readNote, writeNote } from '../page/notes';
 import { findHistoryEntryByExportId } from './history-db';
 
 const NOTE = 'pending-exports';
-/** Limits the queue, as the images of some exports never get into the account. */
+/** Limits the queue because the images of some exports never get into the account. */
 const MOST_WAITING = 50;
 
 export const addPendingExport = (exportId: string, account: StorageNamespace): Promise<void> =>

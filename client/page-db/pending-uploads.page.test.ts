@@ -97,7 +97,7 @@ async function keep(id: string, userId: string) {
 test.each([
   [true, []],
   [false, ['local-a']],
-])('after an upload with cloudSynced: %s, the page keeps %j', async (cloudSynced, left) => {
+])('after an upload that returned cloudSynced: %s, the page still has the images %j', async (cloudSynced, left) => {
   await queue(['a']);
   await keep('local-a', 'ada');
   passTime(MINUTE);
@@ -116,7 +116,7 @@ async function keepExport(exportId: string, sourceImageId: string) {
   await addPendingExport(exportId, 'user:ada');
 }
 
-test('an export that the account refuses doesn’t hold up the next ones', async () => {
+test("an export that the account refuses doesn't hold up the next ones", async () => {
   await keepExport('export_1', 'up_1');
   await keepExport('export_2', 'up_2');
   takeExport = (id) =>
@@ -144,9 +144,9 @@ test('an export is sent once its image has been uploaded', async () => {
 });
 
 test.each([
-  ['made by this upload', false, ['up_1']],
-  ['there before, as another device’s', true, []],
-])('deleting an image during its upload deletes only a new copy in the account: %s', async (_, isThere, expected) => {
+  ['deletes a copy made by this upload', false, ['up_1']],
+  ['keeps a copy that another device had uploaded before', true, []],
+])('deleting an image during its upload %s', async (_, isThere, expected) => {
   await queue(['a']);
   await keep('local-a', 'ada');
   passTime(MINUTE);
@@ -215,9 +215,9 @@ test('drops a file that the service will never accept', async () => {
 });
 
 test.each<[string, () => void]>([
-  ['another user is signed in', () => setSession(sampleSession('bob'))],
-  ['the user has forbidden it', stopPendingUploadProcessor],
-])('sends no further file when %s', async (_, change) => {
+  ['another user has signed in', () => setSession(sampleSession('bob'))],
+  ['uploads have been stopped', stopPendingUploadProcessor],
+])('sends no further file once %s', async (_, change) => {
   await queue(['a', 'b']);
   passTime(MINUTE);
   takeUpload = async () => {

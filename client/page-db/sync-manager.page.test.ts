@@ -134,7 +134,7 @@ test('two tabs share the queue, and resume the downloads of a closed tab', async
   closed.stop();
   await expect.poll(async () => (await getPendingSyncTasks('ada')).length).toBe(3);
   const [begun] = await getPendingSyncTasks('ada');
-  await updateSyncTask(begun?.id ?? '', { status: 'in_progress' }); // as after a crash of the page
+  await updateSyncTask(begun?.id ?? '', { status: 'in_progress' }); // as if the page had crashed
   await updateAIImageMetadataSyncStatus('a', 'syncing');
   await forgetCloudImage('deleted', 'ai');
 

@@ -266,7 +266,7 @@ export class SyncManager {
     if (!signal.aborted) await this.#handleEmptyQueue(owner, signal);
   }
 
-  /** The task is chosen only now, as an urgent one may have been queued meanwhile. */
+  /** The task is chosen only now because an urgent one may have been queued in the meantime. */
   async #executeNextDownload(owner: string, signal: AbortSignal): Promise<void> {
     const [task] = await getPendingSyncTasks(owner);
     if (!task || signal.aborted) return;

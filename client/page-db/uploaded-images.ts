@@ -98,7 +98,7 @@ export async function updateUploadedImageLastUsed(id: string, userId?: UserId): 
   }));
 }
 
-/** Renames an image of the user's own. Resolves to false for any other. */
+/** Renames one of the user's own images. Resolves to false for any other. */
 export async function updateUploadedImageDisplayName(
   id: string,
   displayName: string,

@@ -25,8 +25,8 @@ export async function findFormerImageIds(owner: StorageNamespace, id: string): P
 }
 
 /**
- * Returns the name by which orders refer to an image, the same before and after its upload. `source` is an id or an
- * address; without a host, that may be a data URL with the whole image.
+ * Returns the name by which orders refer to an image, the same before and after its upload. `source` is an id or a URL;
+ * without a host, it may be a data URL that contains the whole image.
  */
 export async function getOrderImageName(owner: StorageNamespace, source: string): Promise<string> {
   if (source.startsWith('data:')) return hashText(source);

@@ -1,5 +1,5 @@
-// Notes that must survive a crash. If there is a host, it stores them, as browser storage may reach the disk a minute
-// later.
+// Notes that must survive a crash. If there is a host, it stores them because browser storage may take a minute to
+// reach the disk.
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 

@@ -150,13 +150,13 @@ test('an upload whose response was lost is found again, and gets the current nam
   });
   await desk.sync();
   expect([await desk.names(), (await askCloud(service)).images]).toEqual([['Ship'], ['Ship']]);
-  // Importing the same picture again creates a separate image.
+  // Importing the same image again creates a separate image.
   await desk.importImage('boat');
   await desk.sync();
   expect((await askCloud(service)).images).toEqual(['Ship', 'boat']);
 });
 
-test('an endless drawing is never sent, but one that was refused by mistake is tried again', async () => {
+test("an SVG that can't be drawn is never sent, but an image that was refused by mistake is tried again", async () => {
   const desk = await startDevice();
   const { store } = desk.page.host;
   if (!store) throw new Error('The host has no store.');
@@ -274,14 +274,14 @@ test.each([
   expect(events).toHaveBeenLastCalledWith(expect.objectContaining({ type: 'error', error: reason }));
 });
 
-test('a guest sends nothing', async () => {
+test('nothing is sent to the service for a guest', async () => {
   const desk = await startDevice(null);
   await desk.importImage('mine');
   expect(await desk.sync()).toMatchObject({ phase: 'blocked', reason: 'signed_out' });
   expect(service.requests().filter(({ path }) => /materials|upload|history/.test(path))).toEqual([]);
 });
 
-test('without the user’s permission, only AI images leave this device', async () => {
+test("without the user's permission, only AI images leave this device", async () => {
   const desk = await startDevice();
   vi.stubGlobal('localStorage', { getItem: () => 'false' });
   const photo = await desk.importImage('photo');
@@ -293,7 +293,7 @@ test('without the user’s permission, only AI images leave this device', async 
   expect(await askCloud(service)).toMatchObject({ images: ['fox'], exports: [] });
 });
 
-test('an image that the service rejects is sent once, and doesn’t count as failed', async () => {
+test("an image that the service rejects is sent once, and doesn't count as failed", async () => {
   const desk = await startDevice();
   const bitmap = Buffer.alloc(58);
   bitmap.write('BM');

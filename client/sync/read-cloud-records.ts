@@ -40,7 +40,7 @@ export interface CloudHistoryRecord extends ExportSelection {
   readonly hasImage: boolean;
 }
 
-/** Returns null when the image's id, kind or address is missing. */
+/** Returns null when the image's id, kind or URL is missing. */
 export function parseCloudMaterial(value: unknown): CloudMaterialRecord | null {
   if (!isRecord(value)) return null;
   const { id, type, imageUrl } = value;

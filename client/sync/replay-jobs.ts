@@ -45,7 +45,7 @@ const REPLAYS: Readonly<Record<string, Replay>> = {
   },
 };
 
-/** Sends each edit once, including those recorded meanwhile, as callers of `startFullSync` rely on it. */
+/** Sends each edit once, including those recorded in the meantime, because callers of `startFullSync` rely on that. */
 export async function replayEdits(run: SyncRun): Promise<void> {
   const isUntried = ({ id, kind, updatedAt }: DesktopSyncJob) =>
     !TRANSFERS.has(kind) && run.failedJobs.get(id) !== updatedAt;
@@ -67,11 +67,11 @@ async function replay(run: SyncRun, job: DesktopSyncJob): Promise<void> {
     await run.assertActive();
     sentEdits += 1; // before the host deletes the edit
     if (DELETIONS.has(kind)) await run.recordJob({ kind, remoteId, status: 'completed', payload });
-    // If a newer name or edit has replaced the payload meanwhile, the job is kept.
+    // If a newer name or edit has replaced the payload in the meantime, the job is kept.
     else await run.bridge.sync.deleteJob(id, { expectedNamespace: run.namespace, expectedPayload: payload });
   } catch {
     await run.assertActive();
-    // Sends no payload, as that could replace a newer one.
+    // Sends no payload, because that could replace a newer one.
     const failed = await run.bridge.sync.markJobFailed(id);
     if (failed) run.failedJobs.set(id, failed.updatedAt);
   }

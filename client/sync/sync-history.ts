@@ -44,7 +44,7 @@ export async function syncLocalHistoryToCloud(
   return sendLocalItems(run, progress, 'history', ids, (id) => createCloudHistoryEntry(run, id));
 }
 
-/** If the entry was deleted before its cloud id was known, also has it deleted in the cloud. */
+/** If the entry was deleted before its cloud id was known, has it deleted in the cloud as well. */
 async function isDeletedHere(run: SyncRun, { id, exportId }: CloudHistoryRecord): Promise<boolean> {
   const { sync } = run.bridge;
   if (await sync.isRemoteDeleted('history-delete', id)) return true;
@@ -103,7 +103,7 @@ async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolea
   return true;
 }
 
-/** Uploads images that aren't in the cloud yet, as entries there refer to images by their cloud ids. */
+/** Uploads images that aren't in the cloud yet, because entries there refer to images by their cloud ids. */
 async function syncSnapshotMaterialsForCloud(run: SyncRun, snapshot: DesktopEditorSnapshot): Promise<CloudImageIds> {
   const source = await upload(run, snapshot.currentSourceImageId);
   const ai = await upload(run, snapshot.currentAiImageId);
@@ -113,7 +113,7 @@ async function syncSnapshotMaterialsForCloud(run: SyncRun, snapshot: DesktopEdit
   return { sourceImageId: uploaded?.remoteId ?? null, aiGeneratedImageId: made?.remoteId ?? null };
 }
 
-/** Accepts local and cloud ids, as snapshots contain both. */
+/** Accepts local and cloud ids because snapshots contain both. */
 async function upload(run: SyncRun, id: string | null): Promise<DesktopMaterial | null> {
   if (!id) return null;
   const material = (await findMaterial(id)) ?? (await run.bridge.sync.getMaterialByRemoteId(id));

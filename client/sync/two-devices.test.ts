@@ -17,7 +17,7 @@ afterEach(async () => {
 
 const countDeletions = () => service.requests().filter(({ method }) => method === 'DELETE').length;
 
-test('an image deleted after its upload’s response was lost stays deleted, but can be imported again', async () => {
+test("an image deleted after its upload's response was lost stays deleted, but can be imported again", async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const [desk, laptop] = [await Device.start(service), await Device.start(service)];
   desk.page.enter();
@@ -37,7 +37,7 @@ test('an image deleted after its upload’s response was lost stays deleted, but
   await laptop.sync();
   expect(await laptop.names()).toEqual([]);
 
-  // Ten minutes later, another device imports the same picture.
+  // Ten minutes later, another device imports the same image.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
   await laptop.importImage('boat');
   await laptop.sync();
@@ -57,7 +57,7 @@ test('a deletion of an image that the service no longer has is sent once', async
   expect(countDeletions()).toBe(told + 1);
 });
 
-test('a second rename is sent, too, when it happens while the first is being sent', async () => {
+test('a second rename is also sent if it happens while the first is being sent', async () => {
   const desk = await Device.start(service);
   const boat = await desk.importImage('boat');
   await desk.sync();

@@ -95,7 +95,7 @@ function stubPage({ schemeHandlers }: FakeShell): void {
 
 type Call = (channel: string, message: unknown) => Promise<unknown>;
 
-/** Messages are cloned, as by the real transport. */
+/** Messages are cloned, as the real transport does. */
 function connect({ page }: FakeWindow, call: Call): Parameters<typeof createBridge>[0] {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const record = page.send.bind(page);

@@ -40,7 +40,7 @@ beforeEach(() => {
 test('waits while the browser is open, until the host reports the outcome', async () => {
   const host = await start();
   await signIn.click();
-  await waiting.click(); // as after closing the browser's tab
+  await waiting.click(); // as a user does after closing the browser tab
   await vi.waitFor(() => expect(host.calls('app.signInWithGlimbra')).toHaveLength(2));
   await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeEnabled();
   host.send('app.onSignInFailed', 'Desktop browser sign in was CANCELED');
@@ -60,7 +60,7 @@ test('waits while the browser is open, until the host reports the outcome', asyn
   expect(onStatusChange).toHaveBeenLastCalledWith(status);
 });
 
-test('while the browser is starting, the user can’t sign in again, but can continue as a guest', async () => {
+test("while the browser is starting, the user can't sign in again, but can continue as a guest", async () => {
   const host = await start();
   const opened = Promise.withResolvers<DesktopStatus>();
   host.answer('app.signInWithGlimbra', () => opened.promise);
@@ -71,7 +71,7 @@ test('while the browser is starting, the user can’t sign in again, but can con
   await expect.element(waiting).toBeEnabled();
 });
 
-test('tells the user that the service can’t be reached, and opens links in the browser', async () => {
+test("tells the user that the service can't be reached, and opens links in the browser", async () => {
   const host = await start();
   host.answer('app.signInWithGlimbra', () => Promise.reject(new TypeError('fetch failed')));
   await signIn.click();

@@ -37,7 +37,7 @@ test.each([
   ['signed-in', { ...user, name: '', email: null }, 'Glimbra App User', ''],
   ['guest', user, undefined, undefined],
   ['signed-in', null, undefined, undefined],
-] as const)('%s as %j', (mode, given, name, email) => {
+] as const)('converts the host’s status “%s” with the user %j to a session', (mode, given, name, email) => {
   const made = desktopStatusToSession({ auth: { mode, user: given } });
   expect([made?.user.name, made?.user.email, made?.user.emailVerified]).toEqual([name, email, made ? true : undefined]);
 });
@@ -47,9 +47,9 @@ test.each([
   [5, '0.05'],
   [100, '1.00'],
   [0, '0.00'],
-])('%d units are %s credits', (units, text) => expect(formatCreditUnits(units)).toBe(text));
+])('formats a balance of %d units as %s credits', (units, text) => expect(formatCreditUnits(units)).toBe(text));
 
-test('removes a parameter from the address without a new history entry', () => {
+test('removes a parameter from the URL without a new history entry', () => {
   const before = location.pathname + location.search;
   history.replaceState({}, '', `${location.pathname}?ref=1&credits_success=true#end`);
   const replace = vi.spyOn(history, 'replaceState');
@@ -102,7 +102,7 @@ test('shows credits bought in the browser once the window gets the focus', async
   await expect.poll(() => useCreditsStore.getState().balance).toBe(24_000);
 });
 
-test('the account menu shows the user’s name and remaining credits', async () => {
+test("the account menu shows the user's name and remaining credits", async () => {
   installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': sampleAnswer({ credits: 0 }),

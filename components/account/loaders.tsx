@@ -33,7 +33,7 @@ export function ShellStoreLoader() {
   return null;
 }
 
-/** Refreshes when the user returns to the window, as something may have been bought in the browser. */
+/** Refreshes when the user returns to the window, because something may have been bought in the browser. */
 function useReturn(userId: string | null, refresh: (userId: string) => void): void {
   const handleReturn = useEffectEvent(() => {
     if (userId && document.visibilityState === 'visible') refresh(userId);
@@ -48,7 +48,7 @@ function useReturn(userId: string | null, refresh: (userId: string) => void): vo
   }, []);
 }
 
-/** Shows the result of a purchase named in the page's address. The dialog stays mounted after its first opening. */
+/** Shows the result of a purchase named in the page's URL. The dialog stays mounted after its first opening. */
 export function CreditsSuccessDialogMount() {
   const [isNeeded, setNeeded] = useState(hasPurchase);
   useEffect(() => {

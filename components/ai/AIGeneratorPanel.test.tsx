@@ -117,7 +117,7 @@ test('a double click creates one job, and shows its refusal in a notice that can
   await expect.element(page.getByText('Generation Cost')).not.toBeInTheDocument();
 });
 
-test('in a narrow dock, the results are a tab, which opens on “Generate”', async () => {
+test('in a narrow dock, the results are a tab that opens after a click on “Generate”', async () => {
   await open({ width: 400, queueAnswer: sampleAnswer({ jobId: 'j', predictionIds: ['p', 'q'] }) });
   await expect.element(tab('Results')).toBeVisible();
   await page.getByLabelText('Design direction').fill('A fox');
@@ -146,7 +146,7 @@ test('shows the inputs to signed-in users only', async () => {
   await expect.element(page.getByLabelText('Design direction')).not.toBeInTheDocument();
 });
 
-test('adds files dropped on the references, up to the model’s limit, and handles each drop itself', async () => {
+test("adds files dropped on the references, up to the model's limit, and handles each drop itself", async () => {
   await open();
   store().setSelectedModel('grok-imagine-image-2'); // accepts one reference
   await tab('Settings').click();

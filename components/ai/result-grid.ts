@@ -9,7 +9,7 @@ export interface MaterialGridLayout {
 export const MATERIAL_GRID_DEFAULTS: MaterialGridLayout = { columns: 4, columnWidth: 100 };
 export const MATERIAL_GRID_GAP = 12;
 const SMALLEST_CELL = 88;
-/** In narrow areas another column is worth more than larger pictures. */
+/** In narrow areas another column is worth more than larger images. */
 const NARROW_AREA = { width: 400, smallestCell: 80 };
 
 /** Returns as many columns as fit, as wide as possible. */

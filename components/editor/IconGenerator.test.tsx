@@ -174,7 +174,7 @@ test.each([
   ['local-1', null, false],
   ['cloud-1', null, true],
   ['mat_1', 'cloud-2', true],
-])('signing out with source %s and AI image %s: asks first %s', async (sourceId, aiId, asks) => {
+])('signing out with the source %s and the AI image %s asks for confirmation: %s', async (sourceId, aiId, asks) => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   const { host, screen } = await start({ 'app.signOut': sampleStatus() });
   const signedOut = vi.fn(() => editor().currentSourceImageId);

@@ -55,7 +55,7 @@ const HEADER_HEIGHTS = '[--editor-header-height:48px] [--iconset-workspace-heade
 
 /** The editor: one screen with a workspace for app icons and one for icon sets. */
 export function IconGenerator(props: IconGeneratorProps) {
-  // A window that returns from a sign-in provider closes, as the user continues in the editor that opened it.
+  // A window that returns from a sign-in provider closes because the user continues in the editor that opened it.
   const [isClosing] = useState(endProviderWindow);
   if (isClosing) return null;
   return (

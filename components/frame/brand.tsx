@@ -19,7 +19,7 @@ export function DesktopBrandHeader({ title, subtitle, className }: DesktopBrandH
   );
 }
 
-/** The page's static startup screen shows the same: keep both alike. */
+/** The page's static startup screen shows the same, so keep the two in sync. */
 export function DesktopLoadingContent() {
   return (
     <div className="flex flex-col items-center gap-8">

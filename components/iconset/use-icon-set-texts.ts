@@ -11,7 +11,7 @@ export const useIconSetOutputTexts = () => ICONSET_OUTPUT_TEXTS[useLanguage().la
 
 export const useIconSetProblemTexts = () => ICONSET_PROBLEM_TEXTS[useLanguage().language];
 
-/** Adds the number of the version, as all versions of a set have the same name. */
+/** Adds the version number because all versions of a set have the same name. */
 export function getVersionName(sheet: IconSetSheet, sheets: readonly IconSetSheet[], version: string): string {
   const revision = getIconSetRevision(sheets);
   return revision ? `${getSetName(sheet)} · ${version} ${revision.number ?? 2}` : getSetName(sheet);

@@ -1,4 +1,4 @@
-// Shows the image at any address that a record can hold. The current picture stays until the next has loaded.
+// Shows the image at any URL that a record can contain. The current image stays until the next has loaded.
 import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isDesktopLoadable, LIST_SIDE, mustFetchImage } from '@/client/images/desktop-images';
@@ -20,7 +20,7 @@ export interface MaterialImageProps {
   readonly objectFit?: 'cover' | 'contain' | 'fill';
   /** Grows a little while the surrounding group is hovered. */
   readonly hoverScale?: boolean;
-  /** Shown when the picture can't be loaded. */
+  /** Shown when the image can't be loaded. */
   readonly fallback?: ReactNode;
   readonly onLoad?: () => void;
   readonly onError?: () => void;
@@ -30,24 +30,24 @@ export interface MaterialImageProps {
   readonly fetchPriority?: 'high' | 'low' | 'auto';
 }
 
-/** Pixels of a vector drawing's longer side. */
+/** The longer side of an SVG, in pixels. */
 const SIDES = { thumbnail: LIST_SIDE, whole: 1024 } as const;
 const FITS = { cover: 'object-cover', contain: 'object-contain', fill: 'object-fill' };
 
-/** Retry interval after a connection loss, as there is no `online` event when a phone's hotspot regains its network. */
+/** Retry interval after a connection loss: there is no `online` event when a phone's hotspot regains its network. */
 const RETRY_MS = 15_000;
 
 interface Attempt {
   readonly src: string;
-  /** The number of addresses that have failed. */
+  /** The number of URLs that have failed. */
   readonly failures: number;
-  /** Why no further address is tried. Null until then. */
+  /** Why no further URL is tried. Null until then. */
   readonly end: 'broken' | 'cut-off' | null;
 }
 
 const startWith = (src: string): Attempt => ({ src, failures: 0, end: null });
 
-/** The addresses to try, in order. Page code loads what image elements can't, such as an SVG without a thumbnail. */
+/** The URLs to try, in order. Page code loads what image elements can't, such as an SVG without a thumbnail. */
 const listAddresses = (src: string, useThumbnail: boolean): readonly string[] => {
   const record = toRecordAddress(src);
   return useThumbnail ? [...new Set([toThumbnailAddress(src), toThumbnailAddress(record), record])] : [src];
@@ -88,7 +88,7 @@ export function MaterialImage({
     isWanted: isByCode && attempt.end === null && (isNear || loading === 'eager'),
     shownUrl,
     onFailure: (error) => {
-      // Not logged, as every visible picture would fill the log and the crash reports again and again.
+      // Not logged because every visible image would fill the log and the crash reports again and again.
       if (isConnectionLoss(error)) return giveUp('cut-off');
       console.warn('[MaterialImage] Failed to load Desktop proxied image:', error);
       if (readImageRefusal(error) === null) tryNext();
@@ -114,7 +114,7 @@ export function MaterialImage({
     setShownUrl(null);
     onError?.();
   };
-  // Loads failed pictures again when the network is back. Listens from the start, as a failure may not be rendered yet.
+  // Loads failed images again when the network is back. Listens from the start: a failure may not be rendered yet.
   useEffect(() => {
     const tryAgain = () => setAttempt((last) => (last.end ? startWith(last.src) : last));
     window.addEventListener('online', tryAgain);
@@ -130,7 +130,7 @@ export function MaterialImage({
     if (requestedUrl !== src && !isDesktopLoadable(src)) preloadImage(src);
   };
 
-  // A cached picture is complete at once. Waiting for its `load` event would flash the placeholder.
+  // A cached image is complete at once. Waiting for its `load` event would flash the placeholder.
   const showIfComplete = useEffectEvent(() => {
     if (!shownUrl && nextUrl && image.current?.complete && image.current.naturalWidth > 0) show(nextUrl);
   });
@@ -180,7 +180,7 @@ export function MaterialImage({
           decoding="async"
           src={nextUrl}
           onLoad={() => show(nextUrl)}
-          // When the last address fails, the current picture stays.
+          // When the last URL fails, the current image stays.
           onError={() => !isLast && tryNext()}
           className="pointer-events-none absolute top-0 left-0 size-px opacity-0"
         />

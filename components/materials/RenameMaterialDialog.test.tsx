@@ -44,7 +44,7 @@ test('rejects an empty name, and does not save an unchanged one', async () => {
   await expect.element(field).toHaveValue('A name too l');
 });
 
-test('stays open while saving, and after a failure, whose reason it shows', async () => {
+test('stays open while saving, and shows the reason if that fails', async () => {
   let fail = (_reason: unknown) => {};
   const { onOpenChange, rerender } = await open({
     onRename: () => new Promise((_, reject) => (fail = reject)),

@@ -1,4 +1,4 @@
-// The menu items that edit an image. They are passed in as a component, as the tools depend on this folder.
+// The menu items that edit an image. They are passed in as a component because the tools depend on this folder.
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 
 /** An image in a list. Items of the lists of materials and results can be passed as they are. */

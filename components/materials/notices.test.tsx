@@ -7,7 +7,7 @@ import { useToast } from '@/stores/toast';
 import { FullStorageNotice } from './FullStorageNotice';
 import { RefusedImagesNotice } from './RefusedImagesNotice';
 
-test('files that the host has refused are named', async () => {
+test('the notice names the files that the host has refused', async () => {
   const host = installFakeBridge();
   const { result } = await renderHook(() => useToast());
   await render(<RefusedImagesNotice />, { wrapper: TestLanguage });
@@ -15,7 +15,7 @@ test('files that the host has refused are named', async () => {
   await expect.poll(() => result.current.toasts).toMatchObject([{ title: 'These files were not imported' }]);
 });
 
-test('a full storage is reported once', async () => {
+test('the user is told only once that the storage is full', async () => {
   const { result } = await renderHook(() => useToast());
   await render(<FullStorageNotice />, { wrapper: TestLanguage });
   reportIfStorageFull(new Error('No network'));

@@ -1,6 +1,6 @@
 /**
- * With `thumb=1`, an image's address returns a small copy. The service has one of every image. The host makes PNG
- * copies only where the system can, and WebP copies (`form=webp`) everywhere.
+ * With `thumb=1`, an image's URL returns a small copy. The service has one of every image. The host makes PNG copies
+ * only where the system can, and WebP copies (`form=webp`) everywhere.
  */
 import { isLocalPageAddress } from '@/desktop/bridge/client.page';
 import { isLocalAddress } from '@/lib/materials/material-address';

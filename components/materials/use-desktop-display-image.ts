@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
-/** Returns `url`, or an object URL if the desktop has to load the image. `side` is the longer side of vector images. */
+/** Returns `url`, or an object URL if the desktop has to load the image. `side` is the longer side of an SVG. */
 export function useDesktopDisplayImage<Url extends string | null>(url: Url, side?: number): Url | string {
   const [loaded, setLoaded] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
 

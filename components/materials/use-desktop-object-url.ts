@@ -3,11 +3,11 @@ import { createDesktopImageObjectUrl } from '@/client/images/desktop-images';
 
 interface DesktopObjectUrlOptions {
   readonly url: string;
-  /** Longer side of a rendered vector image, in pixels. */
+  /** Longer side of a rendered SVG, in pixels. */
   readonly side: number;
   /** Nothing is loaded while this is false. */
   readonly isWanted: boolean;
-  /** The object URL on screen. It isn't released, even when another image is requested meanwhile. */
+  /** The object URL on screen. It isn't released, even when another image is requested in the meantime. */
   readonly shownUrl: string | null;
   readonly onFailure: (error: unknown) => void;
 }

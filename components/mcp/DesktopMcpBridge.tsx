@@ -9,7 +9,7 @@ import { runPageTool } from './tools/run-page-tool';
 export interface DesktopMcpBridgeProps {
   /** False on pages without an editor. */
   readonly syncEditorState?: boolean;
-  /** Called once the editor has taken over the work from before this page. */
+  /** Called once the editor has taken over the existing work. */
   readonly onTakenOver?: () => void;
 }
 

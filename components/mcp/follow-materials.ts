@@ -3,7 +3,7 @@ import { syncInBackground } from '@/client/sync/sync-in-background';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import { desktopMaterialKind } from '@/lib/materials/kinds';
 
-/** Updates the panels and the cloud when an agent changes the library, as after a change by the user. */
+/** Updates the panels and the cloud when an agent changes the library, just as after a change by the user. */
 export const followMaterials = ({ materials }: DesktopBridge) =>
   materials.onChanged(({ deleted }) => {
     if (deleted) {

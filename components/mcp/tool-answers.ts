@@ -40,6 +40,6 @@ export const readNumber = (value: unknown, fallback: number, min = -Infinity, ma
   return Math.min(max, Math.max(min, given));
 };
 
-/** Tells the agent why its call was aborted, as it must not continue with another account unasked. */
+/** Tells the agent why its call was aborted: it must not continue with another account unasked. */
 export const ACCOUNT_CHANGED =
   'The user signed out of Glimbra, or in to another account, before the call was over. Ask them before calling the tool again.';

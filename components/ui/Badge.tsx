@@ -2,7 +2,7 @@ import type { ComponentProps } from 'react';
 import { cn } from '@/lib/utils/cn';
 
 export interface BadgeProps extends ComponentProps<'span'> {
-  /** `chip` names a property, `count` holds a number, `accent` a number of chosen things, `outline` a tag, `on-primary` a number on the main button. */
+  /** `chip` names a property, `count` holds a number, `accent` a number of selected items, `outline` a tag, `on-primary` a number on the main button. */
   variant?: 'chip' | 'count' | 'accent' | 'outline' | 'warning' | 'destructive' | 'success' | 'on-primary';
 }
 

@@ -6,9 +6,9 @@ import { freezeClock } from '@/lib/testing/freeze-clock';
 import { Button, type ButtonProps } from './Button';
 
 test.each([
-  ['is busy and can’t be pressed', true],
-  ['can’t be pressed', false],
-])('a button that %s after a press by key keeps the focus, and ignores presses meanwhile', async (_, busy) => {
+  ['busy and disabled', true],
+  ['disabled', false],
+])('a button that is %s after a key press keeps the focus, and ignores further presses', async (_, busy) => {
   const press = vi.fn();
   let free = () => {};
   function Form() {
@@ -98,7 +98,7 @@ test.each([
   expect(order).toHaveBeenCalledOnce();
 });
 
-test('a click just after the work has ended was meant for the old label, and buys nothing', async () => {
+test('a click just after the work has ended buys nothing, because it was meant for the old label', async () => {
   freezeClock();
   const order = vi.fn();
   const createButton = (busy: boolean) => (

@@ -15,13 +15,13 @@ export interface ButtonProps extends ComponentProps<'button'> {
   /** 24, 28 or 32 px (headings, panels, dialogs); `action` is the one 44 px button at the foot of a column. */
   size?: ButtonSize;
   icon?: ReactNode;
-  /** Work is in progress: keeps size and focus, shows a spinner and ignores clicks, also while `disabled`. */
+  /** Work is in progress: keeps size and focus, shows a spinner and ignores clicks, even while `disabled`. */
   busy?: boolean;
   /** In credits. Shown after the label, at the right end of an `action`, and read out as the button's description. */
   price?: string;
   /**
-   * Ignores clicks for a second after each press and after `busy`, as the button may then do or cost something else.
-   * The default for buttons that cost credits.
+   * Ignores clicks for a second after each press and after `busy`: the button may then do or cost something else. The
+   * default for buttons that cost credits.
    */
   hasCooldown?: boolean;
   /** Gives the button's look and behaviour to the one child element, for example a link. */

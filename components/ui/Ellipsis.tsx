@@ -6,7 +6,7 @@ export interface EllipsisProps extends ComponentProps<'span'> {
   keepEnd?: boolean;
 }
 
-/** Keeps a text on one line. When it doesn't fit, a tooltip shows the whole text. */
+/** Keeps text on one line. When it doesn't fit, a tooltip shows the whole text. */
 export function Ellipsis({ keepEnd = false, className, children, ...props }: EllipsisProps) {
   const explain = ({ currentTarget: text }: PointerEvent<HTMLSpanElement>) => {
     text.title = text.scrollWidth > text.clientWidth ? (text.textContent ?? '') : '';

@@ -21,7 +21,7 @@ export interface OptionCardProps {
   children: ReactNode;
 }
 
-/** An option with settings of its own: a check box turns it on, and the header row opens and closes the settings. */
+/** An option with settings of its own: a checkbox turns it on, and the header row opens and closes the settings. */
 export function OptionCard({
   title,
   description,

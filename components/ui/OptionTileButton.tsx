@@ -9,7 +9,7 @@ export interface OptionTileButtonProps extends Omit<ComponentProps<'button'>, 'c
   animate?: boolean;
 }
 
-/** A square toggle with a picture and one line of text. */
+/** A square toggle with an image and one line of text. */
 export function OptionTileButton({
   label,
   icon,

@@ -8,7 +8,7 @@ const setMotion = (value: 'reduce' | 'no-preference') =>
 beforeEach(() => setMotion('no-preference'));
 afterEach(() => setMotion('reduce'));
 
-test('skeletons out of view aren’t animated, or an idle window would render all day', async () => {
+test("skeletons out of view aren't animated, so that an idle window doesn't keep rendering", async () => {
   const { container } = await render(
     <div className="h-40 overflow-auto">
       <Skeleton className="size-20" />

@@ -97,7 +97,7 @@ export function Slider({
   );
 }
 
-/** In pixels. A finger that is about to scroll moves less than this by trembling. */
+/** In pixels. Smaller movements may only be a finger's trembling before it scrolls. */
 const SLIDE_LENGTH = 8;
 
 /** A touch may be the start of a scroll: the value changes only after a move along the slider, or a tap. */

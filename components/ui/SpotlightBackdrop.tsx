@@ -5,13 +5,13 @@ export interface SpotlightBackdropProps {
   className?: string;
 }
 
-// With reduced motion, the lights are painted once. Blended ones would be composed again for each frame.
+// With reduced motion, the lights are painted once. Blended ones would be composited again for each frame.
 const light =
   'absolute size-[70%] animate-blob rounded-full mix-blend-overlay blur-[80px] motion-reduce:animate-none motion-reduce:opacity-30 motion-reduce:mix-blend-normal';
 
 /**
- * Three faint lights that drift behind a dialog or brand screen. They have a layer of their own, as the blur is slow
- * without a graphics card and would otherwise be rendered again for every change in front of it.
+ * Three faint lights that drift behind a dialog or brand screen. They have a layer of their own because the blur is
+ * slow without a graphics card and would otherwise be rendered again for every change in front of it.
  */
 export function SpotlightBackdrop({ intensity = 'normal', className }: SpotlightBackdropProps) {
   return (

@@ -11,7 +11,7 @@ export interface ThumbnailProps extends ComponentProps<'button'> {
 
 const sizes = { md: 'size-16', lg: 'size-22', fill: 'aspect-square w-full' };
 
-/** A selectable image on a grey background, on which black artwork is visible, too. The child is the image. */
+/** A selectable image on a grey background, on which even black artwork is visible. The child is the image. */
 export function Thumbnail({ label, selected = false, size = 'md', className, children, ...props }: ThumbnailProps) {
   return (
     <button

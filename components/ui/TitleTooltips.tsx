@@ -41,7 +41,7 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
   };
   const leave = () => {
     hide();
-    // The element may have got a new title meanwhile.
+    // The element may have got a new title in the meantime.
     if (explained && !explained.element.title) explained.element.title = explained.title;
     explained = null;
   };

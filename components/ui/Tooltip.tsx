@@ -21,8 +21,8 @@ interface ExplainedProps extends Omit<ComponentProps<typeof Slot.Root>, 'content
 }
 
 /**
- * Adapts the tooltip's trigger to its child. The tooltip's `data-state` isn't passed on, as switches and toggles need
- * their own. A tooltip that repeats the child's name isn't read out as its description. Presses are handled in the
+ * Adapts the tooltip's trigger to its child. The tooltip's `data-state` isn't passed on because switches and toggles
+ * need their own. A tooltip that repeats the child's name isn't read out as its description. Presses are handled in the
  * capture phase: a menu's button stops them, and the tooltip would stay open over the menu.
  */
 function Explained({

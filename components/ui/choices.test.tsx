@@ -15,7 +15,7 @@ import { useIsCompactHeight } from './use-window-height';
 
 const options = ['a', 'b', 'c'].map((value) => ({ value, label: value }));
 
-test('one segment is always chosen, by pointer or keys', async () => {
+test('exactly one segment is always selected, by pointer or keyboard', async () => {
   const chosen: string[] = [];
   function Fill() {
     const [value, setValue] = useState('a');
@@ -89,7 +89,7 @@ test('a click anywhere on a card selects it, except on its buttons', async () =>
   expect(events).toEqual(['select', 'remove', 'select']);
 });
 
-test('a slider shows a value outside its range at the nearer end and moves by keys', async () => {
+test('a slider shows a value outside its range at the nearer end, and can be moved by keyboard', async () => {
   const values: number[] = [];
   const screen = await render(
     <Slider label="Scale" max={200} value={250} onValueChange={(value) => values.push(value)} />,
@@ -139,7 +139,7 @@ test('a busy button keeps its focus and size, and ignores clicks', async () => {
   await expect.element(element).toHaveFocus();
 });
 
-test('a tooltip explains a switch and leaves its state alone', async () => {
+test('a tooltip explains a switch without changing its state', async () => {
   const screen = await render(
     <Tooltip content="Lossy compression" delay={0}>
       <Switch aria-label="Quantize" defaultChecked />
@@ -151,7 +151,7 @@ test('a tooltip explains a switch and leaves its state alone', async () => {
   await expect.element(page.getByRole('tooltip')).toHaveTextContent('Lossy compression');
 });
 
-test('only a chosen tile has a dot', async () => {
+test('only a selected tile has a dot', async () => {
   const tile = (selected: boolean) => <OptionTileButton label="Flat" icon="F" selected={selected} animate />;
   const screen = await render(tile(false));
   const element = screen.getByRole('button', { name: 'Flat' }).element();
@@ -165,7 +165,7 @@ test.each([
   ['ph:star-fill', '0 0 256 256'],
   ['lucide:zap', '0 0 24 24'],
   ['devicon:android', '0 0 128 128'],
-])('%s is drawn at once, in the units of its set', async (name, viewBox) => {
+])('the icon %s is drawn at once, in the units of its set', async (name, viewBox) => {
   const screen = await render(<Icon icon={name} />);
   expect(screen.container.querySelector('svg')?.getAttribute('viewBox')).toBe(viewBox);
 });

@@ -32,7 +32,7 @@ function Menu({ zIndex, className }: { zIndex?: number; className?: string }) {
   );
 }
 
-test('the levels are those of the design tokens', () => {
+test('the stacking levels equal those of the design tokens', () => {
   const tokens = getComputedStyle(document.documentElement);
   const token = (name: string) => Number(tokens.getPropertyValue(name));
   expect(layers).toEqual({
@@ -265,7 +265,7 @@ test('without a close button, a dialog still closes on Escape, unless the caller
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
-test('a dialog opened by a double click isn’t closed by its second press, but by a later one', async () => {
+test("a dialog opened by a double click isn't closed by its second press, but by a later one", async () => {
   const screen = await render(
     <Dialog>
       <DialogTrigger>Open</DialogTrigger>

@@ -1,5 +1,5 @@
 /**
- * The icons that pages draw by name. Platforms list their own. The build takes the drawings from the sets' packages.
+ * The icons that pages draw by name. Platforms list their own. The build takes their SVG code from the sets' packages.
  */
 export const offlineIcons = {
   'simple-icons': ['github', 'google'],

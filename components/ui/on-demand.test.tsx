@@ -12,7 +12,7 @@ test('code that could not be loaded is requested again', async () => {
   expect(load).toHaveBeenCalledTimes(2);
 });
 
-test('a dialog that can’t be loaded closes with a notice; the next opening tries again', async () => {
+test("a dialog that can't be loaded closes with a notice; the next opening tries again", async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 });
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const load = vi.fn().mockRejectedValue(new Error('Not found'));

@@ -8,7 +8,7 @@ import { TitleTooltips } from './TitleTooltips';
 
 const tooltip = page.getByRole('tooltip');
 
-test('an element’s title is shown in our own tooltip, and the attribute is removed meanwhile', async () => {
+test("an element's title is shown in our own tooltip, and the attribute is removed while it is open", async () => {
   const screen = await render(
     <>
       <button type="button" title="Rocket">
@@ -27,7 +27,7 @@ test('an element’s title is shown in our own tooltip, and the attribute is rem
   await expect.element(picture).toHaveAttribute('title', 'Rocket');
 });
 
-test('a tooltip that repeats its button’s name is no description, and stays closed when a dialog returns the focus', async () => {
+test("a tooltip that repeats its button's name isn't its description, and stays closed when a dialog returns the focus", async () => {
   await render(
     <Dialog>
       <DialogTrigger asChild>

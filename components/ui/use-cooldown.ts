@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 /** Enough time to read what a button has become, and to press it on purpose. */
 const COOLDOWN_MS = 1000;
-/** Presses within this distance count as presses at the same place, as hands aren't steady. */
+/** Presses within this distance count as presses at the same place because hands aren't steady. */
 const SHAKE_PX = 12;
 
 /** The last press of the pointer; null after `COOLDOWN_MS`. */
@@ -34,7 +34,7 @@ export function useCooldown(isUsed: boolean, isBusy: boolean) {
     const timer = setTimeout(() => setCooldownStart(null), COOLDOWN_MS);
     return () => clearTimeout(timer);
   }, [isBusy, cooldownStart]);
-  /** Returns whether the press counts. Presses by key have no position. */
+  /** Returns whether the press counts. Key presses have no position. */
   const takePress = (press: MouseEvent): boolean => {
     if (isUsed) setCooldownStart(press);
     return !cooldownStart && !(isUsed && press.detail > 0 && goesOn);

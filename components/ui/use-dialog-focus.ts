@@ -17,13 +17,13 @@ export function rememberOrigin(layer: Element | null): void {
   if (layer && !origins.has(layer)) origins.set(layer, listOrigins(document.activeElement));
 }
 
-/** Lists the element and its fallbacks, as the menu or dialog that opened a dialog may be gone when it closes. */
+/** Lists the element and its fallbacks: the menu or dialog that opened a dialog may be gone when it closes. */
 function listOrigins(element: Element | null): readonly Element[] {
   if (!element || element === document.body) return [];
   const layer = element.closest(LAYERS);
   const menuButton = document.getElementById(layer?.getAttribute('aria-labelledby') ?? '');
   const behind = layer?.role === 'menu' && menuButton ? listOrigins(menuButton) : ((layer && origins.get(layer)) ?? []);
-  // The surrounding dialog is a fallback, too: the button that opened another dialog may be gone, as in a deleted row.
+  // The surrounding dialog is also a fallback: the button that opened another dialog may be gone with a deleted row.
   return layer && layer.role !== 'menu' && layer !== element ? [element, layer, ...behind] : [element, ...behind];
 }
 

@@ -7,7 +7,7 @@ import { getDraggedFiles, hasFiles } from '@/lib/utils/dragged-files';
  */
 export function useFileDrop(onDrop: (images: readonly File[]) => boolean) {
   const [isOver, setIsOver] = useState(false);
-  /** A count, as the pointer enters an element before it leaves the one around it. */
+  /** A count because the pointer enters an element before it leaves the one around it. */
   const depth = useRef(0);
   const areaProps = {
     onDragEnter: ({ dataTransfer }: DragEvent) => {

@@ -8,7 +8,7 @@ export function useHeldFocus(isDisabled: boolean) {
   const pressed = useRef<HTMLElement | null>(null);
   const [isHeld, setHeld] = useState(false);
 
-  // A layout effect, as the browser blurs disabled elements when it next renders.
+  // A layout effect because the browser blurs disabled elements when it next renders.
   useLayoutEffect(() => {
     const button = pressed.current;
     if (!isDisabled || !button || document.activeElement !== button) return;
@@ -21,7 +21,7 @@ export function useHeldFocus(isDisabled: boolean) {
     };
   }, [isDisabled]);
 
-  /** The `detail` of a click is 0 when it was made by key. */
+  /** The `detail` of a click is 0 when it was made with the keyboard. */
   const notePress = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
     pressed.current = detail === 0 ? currentTarget : null;
   };

@@ -20,7 +20,7 @@ function startAgent(pieces: AgentStreamChunk[], then: () => AgentStreamChunk = (
 
 const ask = (signal?: AbortSignal) => universalFetch('/api/agent/chat', { method: 'POST', body: '{}', signal });
 
-test('the response arrives piece by piece, and its end doesn’t cancel the stream', async () => {
+test("the response arrives piece by piece, and its end doesn't cancel the stream", async () => {
   const host = startAgent([piece('one '), { done: false }, piece('two')]);
   const response = await ask();
   expect([response.status, response.headers.get('content-type')]).toEqual([200, 'text/event-stream']);

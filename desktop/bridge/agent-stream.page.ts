@@ -36,7 +36,7 @@ export async function fetchAgentStream(
         end();
         return controller.close();
       }
-      // Without data the loop continues, as the stream calls `pull` again only after a piece was enqueued.
+      // Without data the loop continues because the stream calls `pull` again only after a piece was enqueued.
       if (data) return controller.enqueue(data);
     }
   };

@@ -25,7 +25,7 @@ export async function getDesktopStatus(): Promise<DesktopStatus | null> {
   return getDesktopBridge()?.app.getStatus() ?? null;
 }
 
-/** Returns the address of a page on the public web site. */
+/** Returns the URL of a page on the public web site. */
 export function getDesktopPublicUrl(path: string): string {
   return new URL(path, SERVICE_ORIGIN).href;
 }

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import type { PageTransport } from '@/desktop/shell/page/transport.page';
 import { createBridge } from './create-bridge.page';
 
-/** A transport that answers every call with undefined, and lets a test send messages as the host. */
+/** A transport that resolves every call to undefined, and lets a test send messages as the host. */
 function connect() {
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const transport = {
@@ -68,7 +68,7 @@ describe('calls', () => {
     bridge.app.windowControl('maximize');
     // @ts-expect-error a job always has a payload
     bridge.sync.recordJob({ kind: 'history-delete' });
-    // @ts-expect-error answers are promises
+    // @ts-expect-error results are promises
     bridge.materials.list().length;
     // @ts-expect-error pages can't replace what they were given
     expect(() => (bridge.app.quit = async () => {})).toThrow(TypeError);
@@ -113,7 +113,7 @@ describe('events', () => {
   });
 });
 
-describe('requests of the host', () => {
+describe('requests from the host', () => {
   const png = { data: new Uint8Array([1]), mimeType: 'image/png' };
   const toolFailed = (text: string) => ({
     result: {
@@ -134,7 +134,7 @@ describe('requests of the host', () => {
     ['a late error', async () => fails(new Error('No image'))(), { error: 'No image' }],
     ['an error without a message', fails(new Error()), { error: 'Desktop export worker failed' }],
     ['a thrown text', fails('No image'), { error: 'Desktop export worker failed' }],
-  ])('to render are answered with %s', async ([, handler, answer]) => {
+  ])('to render get a response when the handler gives %s', async ([, handler, answer]) => {
     const { bridge, transport, say } = connect();
     bridge.exports.onRenderRequest(handler);
     say('desktop:exports:render-request', { id: 'export_1', request: {} });
@@ -146,7 +146,7 @@ describe('requests of the host', () => {
     [new Error('No such set'), 'No such set'],
     [new Error(''), 'Desktop MCP tool failed'],
     [null, 'Desktop MCP tool failed'],
-  ])('to run a tool are answered with an error result when it throws %s', async ([thrown, text]) => {
+  ])('to run a tool get an error result when the tool throws %s', async ([thrown, text]) => {
     const { bridge, transport, say } = connect();
     bridge.mcp.onToolCall(fails(thrown));
     say('desktop:mcp:tool-call', { id: 'mcp_1', name: 'glimbra_status', arguments: {} });
@@ -154,7 +154,7 @@ describe('requests of the host', () => {
     expect(transport.call).toHaveBeenCalledWith('desktop:mcp:tool-result', { id: 'mcp_1', ...toolFailed(text) });
   });
 
-  test('are answered even when their result can’t be sent', async () => {
+  test("get a response even when their result can't be sent", async () => {
     const { bridge, transport, say } = connect();
     transport.call.mockRejectedValueOnce(new Error('A function cannot be sent'));
     bridge.exports.onRenderRequest(() => png);

@@ -46,7 +46,7 @@ function toMessage({ form }: CallOperation, args: readonly unknown[]): unknown {
   return Object.assign({}, ...fields);
 }
 
-/** The host waits for an answer to every request, so failures are sent as answers, too. */
+/** The host waits for a response to every request, so failures are also sent as responses. */
 async function answer(
   { resultChannel, failed }: RequestOperation,
   handler: (message: unknown) => unknown,

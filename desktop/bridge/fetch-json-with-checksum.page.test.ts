@@ -16,14 +16,14 @@ test.for<[string, ChecksumFetchOptions, object, string]>([
   ['no body', { method: 'POST' }, { kind: 'empty' }, EMPTY],
   ['an empty text', { method: 'POST', body: '' }, { kind: 'empty' }, EMPTY],
   ['an object', { method: 'POST', body: { a: 'é' } }, { kind: 'text', text: '{"a":"é"}' }, OBJECT],
-  ['its JSON text', { method: 'POST', body: '{"a":"é"}' }, { kind: 'text', text: '{"a":"é"}' }, OBJECT],
+  ['the same object as JSON text', { method: 'POST', body: '{"a":"é"}' }, { kind: 'text', text: '{"a":"é"}' }, OBJECT],
   [
     'false',
     { method: 'POST', body: false },
     { kind: 'text', text: 'false' },
     'fcbcf165908dd18a9e49f7ff27810176db8e9f63b4352213741664245224f8aa',
   ],
-])('%s is sent with the checksum of its text', async ([, options, body, checksum]) => {
+])("sends the checksum of the body's text with %s", async ([, options, body, checksum]) => {
   const before = Date.now();
   const request = await sentFor(options);
   expect(request?.body).toEqual(body);

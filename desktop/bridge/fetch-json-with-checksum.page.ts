@@ -1,4 +1,4 @@
-/** Sends JSON with a timestamp and a checksum, by which the service detects damaged bodies. */
+/** Sends JSON with a timestamp and a checksum, with which the service detects damaged bodies. */
 import { hashText } from '@/lib/utils/hash-text';
 import { type UniversalFetchOptions, universalFetch } from './universal-fetch.page';
 

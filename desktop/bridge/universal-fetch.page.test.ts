@@ -17,7 +17,7 @@ async function sentFor(input: RequestInfo | URL, options?: UniversalFetchOptions
 const bytes = (...values: number[]) => new Uint8Array(values);
 
 describe('the request', () => {
-  test('contains the path within the own origin, the account and nothing else', async () => {
+  test("only contains the path within the page's own origin, and the account", async () => {
     expect(await sentFor('/api/x?y=1#top')).toEqual({
       url: '/api/x?y=1',
       method: 'GET',
@@ -32,7 +32,7 @@ describe('the request', () => {
     expect(await sentFor('/api/x', { expectedNamespace: 'guest' })).toMatchObject({ expectedNamespace: 'guest' });
   });
 
-  test('takes method, headers and body of a request object where the options have none', async () => {
+  test('takes method, headers and body from a request object unless the options contain them', async () => {
     const request = () =>
       new Request('/api/x', {
         method: 'PUT',
@@ -94,7 +94,7 @@ describe('the request', () => {
 });
 
 describe('the response', () => {
-  test('has status, headers and body of the answer', async () => {
+  test('has the status, headers and body that the host returns', async () => {
     installFakeBridge({
       ...signedIn,
       'api.request': { ...sampleAnswer({ error: 'no' }, 402), statusText: 'Payment Required' },
@@ -123,7 +123,7 @@ describe('the response', () => {
 });
 
 describe('an abort', () => {
-  test('before the request keeps it from the host', async () => {
+  test('before the request keeps it from reaching the host', async () => {
     const host = installFakeBridge(signedIn);
     await expect(universalFetch('/api/x', { signal: AbortSignal.abort('left') })).rejects.toBe('left');
     await expect(universalFetch(new Request('/api/x', { signal: AbortSignal.abort() }))).rejects.toThrow('aborted');
@@ -161,7 +161,7 @@ test('outside the application, requests use plain fetch', async () => {
   expect(await getDesktopStatus()).toBeNull();
 });
 
-test('outside the application, a response that is too late counts as a lost connection', async () => {
+test('outside the application, a response that takes too long counts as a lost connection', async () => {
   const fetch = vi.spyOn(window, 'fetch').mockImplementation(
     (_, options) =>
       new Promise((_resolve, reject) => {

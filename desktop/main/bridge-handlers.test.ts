@@ -26,7 +26,7 @@ function startBridge() {
 const job = { id: 'sync_1' } as DesktopSyncJob;
 
 describe("the host's end of the bridge", () => {
-  test('types the messages and answers of handlers by their channel', () => {
+  test('types the messages and results of handlers by their channel', () => {
     const { bridge } = startBridge();
     bridge.handle('desktop:sync:list-jobs', (message) => {
       expectTypeOf(message).toEqualTypeOf<{
@@ -50,7 +50,7 @@ describe("the host's end of the bridge", () => {
     bridge.handle('desktop:sync:list', () => []);
     // @ts-expect-error an event, not a call
     bridge.handle('desktop:auth:revoked', () => undefined);
-    // @ts-expect-error the wrong answer
+    // @ts-expect-error the wrong result
     bridge.handle('desktop:sync:clear-jobs', () => ({ cleared: false }));
     // @ts-expect-error a field that the message doesn't have
     bridge.handle('desktop:materials:touch', ({ displayName }) => displayName);

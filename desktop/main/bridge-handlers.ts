@@ -1,4 +1,4 @@
-/** The host's typed end of the bridge. Channel names and types come from the table that pages use too. */
+/** The host's typed end of the bridge. Channel names and types come from the table that pages also use. */
 import type { BridgeCalls, BridgeEvents, BridgeMessages } from '@/desktop/shared/bridge';
 import type { Messaging, Sender, ShellPage, Unsubscribe } from '@/desktop/shell/types';
 import { isDiskFull } from './store/disk-reserve';

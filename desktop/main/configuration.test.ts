@@ -49,12 +49,12 @@ test.each<[Env, string]>([
   [{ WEB_AUTH_URL: 'https://c.test' }, SERVICE],
   [{ WEB_AUTH_URL: 'https://c.test/', [`${D}API_TARGET`]: '  ' }, 'https://c.test'],
   [{ [`${D}API_TARGET`]: '  ' }, SERVICE],
-])('the remote service for %j is %s', (env, expected) => {
+])('with the environment %j, the remote service is %s', (env, expected) => {
   stub(env);
   expect(getRemoteApiBaseUrl()).toBe(expected);
 });
 
-test('an unknown target fails at every call', () => {
+test('an unknown target throws at every call', () => {
   stub({ [`${D}API_TARGET`]: 'staging' });
   const message = 'GLIMBRA_DESKTOP_API_TARGET must be one of: local, dev, development, production, prod';
   expect(getDesktopApiTarget).toThrow(message);
@@ -85,7 +85,7 @@ test.each<[Env, () => unknown, unknown]>([
   [{ [`${D}CRASH_REPORT_TRACES_SAMPLE_RATE`]: '1.5' }, getDesktopCrashReportTracesSampleRate, 0.1],
   [{ [`${D}CRASH_REPORT_TRACES_SAMPLE_RATE`]: '-1' }, getDesktopCrashReportTracesSampleRate, 0.1],
   [{ WEB_DESKTOP_CRASH_REPORT_TRACES_SAMPLE_RATE: 'abc' }, getDesktopCrashReportTracesSampleRate, 0.1],
-])('with %j, %o gives %j', (env, read, expected) => {
+])('with the environment %j, %o returns %j', (env, read, expected) => {
   stub(env);
   expect(read()).toBe(expected);
 });

@@ -68,7 +68,7 @@ test('renders side by side in one hidden window, and closes it when idle', async
   expect(window.isDestroyed).toBe(true);
 });
 
-test('makes icon packs one at a time, and starts the time limit of each with its turn', async () => {
+test("makes icon packs one at a time, and starts each time limit when the pack's turn comes", async () => {
   const nothing = { presets: [], selectedPresets: [], selectedSizes: {}, customSizes: {} };
   const pack: ExportWorkerRequest = { ...REQUEST, ...nothing, kind: 'icon-pack' };
   const [late, next] = [worker.render(pack), worker.render(pack)];
@@ -88,7 +88,7 @@ test.each([
   [{ error: 'Failed to load image', result: RESULT }, 'Failed to load image'],
   [{ error: '' }, 'Desktop export worker returned no result'],
   [{}, 'Desktop export worker returned no result'],
-])('fails as the page does: %j', async (answer, message) => {
+])('rejects with the right message when the page responds with %j', async (answer, message) => {
   const render = expect(worker.render(REQUEST)).rejects.toThrow(new Error(message));
   const page = await startPage();
   // At run time, a page may omit fields that the types require.
@@ -96,7 +96,7 @@ test.each([
   await render;
 });
 
-test('times out an unanswered render, and ignores its late answer', async () => {
+test('times out a render without a response, and ignores a late one', async () => {
   const render = expect(worker.render(REQUEST)).rejects.toThrow('Desktop export worker timed out: png');
   const page = await startPage();
   await vi.advanceTimersByTimeAsync(120_000);
@@ -151,7 +151,7 @@ test('repeats the renders of a page that has died, once', async () => {
   await deadly;
 });
 
-test('replaces a page that has timed out and doesn’t respond, but not one that is only busy', async () => {
+test("replaces a page that has timed out and doesn't respond, but not one that is only busy", async () => {
   const late = expect(worker.render(REQUEST)).rejects.toThrow('timed out');
   const page = await startPage();
   const window = currentWindow();
@@ -170,7 +170,7 @@ test('replaces a page that has timed out and doesn’t respond, but not one that
   worker.handleResult({ id: requestsTo(next)[0]?.id ?? '', result: RESULT });
   expect(await other).toEqual(RESULT);
 
-  // A late answer shows that the page was only busy.
+  // A late response shows that the page was only busy.
   const slow = expect(worker.render(REQUEST)).rejects.toThrow('timed out');
   await vi.advanceTimersByTimeAsync(120_000);
   await slow;
@@ -191,11 +191,11 @@ test('opens another window after the page has reloaded', async () => {
 test.each([
   ['glimbra-app://renderer/index.html?a=1#b', 'glimbra-app://renderer/export-worker/index.html'],
   ['http://127.0.0.1:3000/desktop?a=1#b', 'http://127.0.0.1:3000/desktop/export-worker'],
-])('finds its page beside %s', (url, expected) => {
+])("finds the worker's page next to %s", (url, expected) => {
   expect(new DesktopExportWorker(shell, () => url).getExportWorkerUrl()).toBe(expected);
 });
 
-test('opens no window before the address of the pages is known', async () => {
+test('opens no window before the URL of the pages is known', async () => {
   worker = new DesktopExportWorker(shell, () => null);
   await expect(worker.render(REQUEST)).rejects.toThrow('Desktop renderer URL is not ready');
   expect(shell.windows()).toEqual([]);

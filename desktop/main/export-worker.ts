@@ -51,13 +51,13 @@ export class DesktopExportWorker {
   #packs: Promise<void> | null = null;
   #idleTimer: NodeJS.Timeout | undefined;
 
-  /** `getRendererUrl` returns the address of the editor's page, from which the worker's is derived. */
+  /** `getRendererUrl` returns the URL of the editor's page, from which the worker's is derived. */
   constructor(shell: WorkerShell, getRendererUrl: () => string | null) {
     this.#shell = shell;
     this.#getRendererUrl = getRendererUrl;
   }
 
-  /** Icon packs are made one at a time, as each takes hundreds of megabytes. Each time limit starts with the turn. */
+  /** Icon packs are made one at a time: each takes hundreds of megabytes. Its time limit starts when its turn comes. */
   render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
     if (request.kind !== 'icon-pack') return this.#renderTwiceIfNeeded(request);
     const start = () => this.#renderTwiceIfNeeded(request);
@@ -70,7 +70,7 @@ export class DesktopExportWorker {
     return result;
   }
 
-  /** Opens the page ahead of expected work, as it takes a second to start. */
+  /** Opens the page ahead of expected work because it takes a second to start. */
   prepare(): void {
     this.ensureWindow().then(
       () => this.scheduleIdleCleanup(),
@@ -78,7 +78,7 @@ export class DesktopExportWorker {
     );
   }
 
-  /** Makes a small picture of an external file. If it can't be drawn, rejects with the message of an `ImageRefusal`. */
+  /** Makes a small image of an external file. If it can't be drawn, rejects with the message of an `ImageRefusal`. */
   drawFile(file: Uint8Array, mimeType: string, side: number): Promise<ExportWorkerResult> {
     return this.render({ kind: 'drawing', file, mimeType, fileName: 'The image', side });
   }
@@ -111,7 +111,7 @@ export class DesktopExportWorker {
     });
   }
 
-  /** Takes the page's answer to a request. Answers after the timeout are dropped. */
+  /** Takes the page's response to a request. Responses after the timeout are dropped. */
   handleResult(answer: ExportWorkerRenderAnswer): void {
     this.#late.delete(answer.id);
     const render = this.#take(answer.id);

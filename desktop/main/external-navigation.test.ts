@@ -52,7 +52,7 @@ test.each([
   [PACKAGED, 'file:///etc/passwd', null],
   [PACKAGED, 'ftp://a.test/', null],
   [PACKAGED, '/pricing', null],
-])('on %s a new window for %s opens %s', (current, target, expected) => {
+])('on the page "%s", a new window for %s opens in the browser as: %s', (current, target, expected) => {
   const warning = vi.spyOn(console, 'warn').mockReturnValue();
   openWindow(current).emit('new-window', { url: target });
   expect(opened).toEqual(expected === null ? [] : [expected]);
@@ -76,7 +76,7 @@ test.each([
   [DEVELOPMENT, PACKAGED, 'leaves', null],
   ['', 'https://elsewhere.test/', 'leaves', null],
   [PACKAGED, 'nonsense', 'leaves', null],
-])('on %s a navigation to %s %s the window, the browser opens %s', (current, target, outcome, expected) => {
+])('a navigation from $0 to $1 opens in the browser as: $3', (current, target, outcome, expected) => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const preventDefault = vi.fn();
   openWindow(current).emit('will-navigate', { url: target, preventDefault });
@@ -84,7 +84,7 @@ test.each([
   expect(opened).toEqual(expected === null ? [] : [expected]);
 });
 
-test('a browser that does not open is logged', async () => {
+test('the failure to open the browser is logged', async () => {
   const report = vi.spyOn(console, 'error').mockReturnValue();
   const failure = new Error('no browser');
   openDesktopExternalUrl({ openExternal: () => Promise.reject(failure) }, 'https://a.test');

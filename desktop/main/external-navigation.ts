@@ -15,7 +15,7 @@ const isDesktopRendererUrl = ({ protocol, hostname }: URL): boolean =>
 
 const hasHttpOrigin = ({ protocol }: URL): boolean => protocol === 'http:' || protocol === 'https:';
 
-/** Null for addresses that the system must not open. `rendererOrigin` is the origin of the page with the link. */
+/** Null for URLs that the system must not open. `rendererOrigin` is the origin of the page with the link. */
 export function resolveDesktopExternalUrl(rawUrl: string, rendererOrigin?: string | null): string | null {
   const url = parseUrl(rawUrl);
   if (!url) return null;

@@ -1,4 +1,4 @@
-// The file from which agents on this machine read the address and the access token of the local MCP server.
+// The file from which agents on this machine read the URL and the access token of the local MCP server.
 import { rmSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -21,7 +21,7 @@ export const getLocalMcpStatePath = (userDataPath: string): string => join(userD
 export async function writeLocalMcpState(userDataPath: string, state: LocalMcpState): Promise<void> {
   const path = getLocalMcpStatePath(userDataPath);
   const record = { ...state, updatedAt: new Date().toISOString() };
-  // Written as a new file, as the permissions of the old one may let other users read it.
+  // Written as a new file because the permissions of the old one may let other users read it.
   const draft = `${path}.${process.pid}.tmp`;
   await rm(draft, { force: true });
   await writeFile(draft, `${JSON.stringify(record, null, 2)}\n`, { mode: OWNER_ONLY, flag: 'wx' });

@@ -3,7 +3,7 @@
 
 /**
  * Treats a web page as a network failure. All our requests are for data and images, so a page comes from a captive
- * portal, as on trains.
+ * portal, such as those on trains.
  */
 export function assertNoWebPage({ ok, headers }: Response): void {
   if (ok && headers.get('content-type')?.startsWith('text/html')) throw new TypeError('fetch failed');

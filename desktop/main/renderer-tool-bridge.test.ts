@@ -70,7 +70,7 @@ test('waits for the page again after a reload', async () => {
   );
 });
 
-test('fails a call when the page does not answer', async () => {
+test('fails a call when the page does not respond', async () => {
   tools.markRendererReady(window);
   const result = expect(tools.callTool('crop', {})).rejects.toThrow('Desktop MCP renderer tool timed out: crop');
   await vi.advanceTimersByTimeAsync(60_000);
@@ -93,16 +93,16 @@ test('fails a call at once when its page crashes, and lets the next call wait fo
 });
 
 test.each<[string, () => void]>([
-  ['closing', () => window.destroy()],
+  ['has closed', () => window.destroy()],
   [
-    'word of the host',
+    'the host reports as unavailable',
     () =>
       tools.markRendererUnavailableById(
         window.page.id,
         'The Desktop editor window closed before its renderer was ready.',
       ),
   ],
-])("ends the wait by the window's %s", async (_, end) => {
+])('stops waiting for a window that %s', async (_, end) => {
   const result = tools.callTool('crop', {});
   await vi.advanceTimersByTimeAsync(0);
   end();

@@ -40,7 +40,7 @@ export class RendererToolBridge {
     this.#options = options;
   }
 
-  /** Rejects only when the page doesn't answer in time. */
+  /** Rejects only when the page doesn't respond in time. */
   async callTool(name: string, args: McpToolCallMessage['arguments']): Promise<McpToolResult> {
     this.#options.onToolActivityStart?.();
     try {

@@ -4,7 +4,7 @@ import { generateId, getSensitiveStorageKind, isCookieExpired, now, splitSetCook
 
 afterEach(() => vi.useRealTimers());
 
-it('makes ids of a prefix and 16 URL-safe characters', () => {
+it('creates ids from a prefix and 16 URL-safe characters', () => {
   const ids = Array.from({ length: 200 }, () => generateId('mat'));
   for (const id of ids) expect(id).toMatch(/^mat_[\w-]{16}$/);
   expect(new Set(ids).size).toBe(200);
@@ -21,7 +21,7 @@ it.each([
   expect(splitSetCookieHeader(header)).toEqual(cookies);
 });
 
-it('counts a cookie as expired from its last millisecond on', () => {
+it('treats a cookie as expired from the exact millisecond of its expiry time', () => {
   vi.useFakeTimers({ now: 1000 });
   expect([999, 1000, 1001, null].map((expiresAt) => isCookieExpired({ expiresAt }))).toEqual([
     true,
@@ -37,19 +37,19 @@ it.each([
   [{ isPackaged: true, isAvailable: false, platform: 'darwin' }, 'plaintext-fallback'],
   [{ isPackaged: true, isAvailable: true, platform: 'darwin' }, 'keychain'],
   [{ isPackaged: true, isAvailable: true, platform: 'win32' }, 'safeStorage'],
-] as const)('names the secret storage of %j', ({ isPackaged, isAvailable, platform }, kind) => {
+] as const)('describes the secret storage for %j as "%s"', ({ isPackaged, isAvailable, platform }, kind) => {
   const secrets = { isAvailable: () => isAvailable, encrypt: () => new Uint8Array(), decrypt: () => '' };
   expect(getSensitiveStorageKind({ isPackaged, platform, secrets })).toBe(kind);
 });
 
 it.each([
   ['nothing changed', {}, false],
-  ['signed in by the same mode meanwhile', { authModeAtStart: 'signed-in', currentAuthMode: 'signed-in' }, false],
+  ['the user was signed in all along', { authModeAtStart: 'signed-in', currentAuthMode: 'signed-in' }, false],
   ['the account changed', { currentAuthStateVersion: 2 }, true],
   ['the user cancelled', { intentCanceled: true }, true],
-  ['the user went on as a guest', { currentAuthMode: 'guest' }, true],
+  ['the user continued as a guest', { currentAuthMode: 'guest' }, true],
   ['the user was a guest all along', { authModeAtStart: 'guest', currentAuthMode: 'guest' }, false],
-] as const)('decides about a finished sign-in: %s', (_, change, isCancelled) => {
+] as const)('when %s, a finished sign-in counts as cancelled: $2', (_, change, isCancelled) => {
   const unchanged = { currentAuthStateVersion: 1, authStateVersionAtStart: 1, intentCanceled: false };
   const modes = { authModeAtStart: 'unknown', currentAuthMode: 'unknown' } as const;
   expect(shouldCancelDesktopBrowserSignInCompletion({ ...unchanged, ...modes, ...change })).toBe(isCancelled);

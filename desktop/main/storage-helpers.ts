@@ -18,7 +18,7 @@ export interface StoredCookie {
   readonly expiresAt: number | null;
 }
 
-/** Splits only at commas before a `name=`, as the date in `Expires` contains a comma, too. */
+/** Splits only at commas before a `name=` because the date in `Expires` also contains a comma. */
 export const splitSetCookieHeader = (header: string): string[] =>
   header
     .split(/,(?=\s*[^=;,\s]+=)/)

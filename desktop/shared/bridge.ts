@@ -40,19 +40,21 @@ type MessageOf<Op> = Op extends MessageOperation<string, infer Message> ? Messag
 
 type Requests = Extract<TableOperation, { kind: 'request' }>;
 
-/** Channels for calls that the host answers, including those with which pages answer the host's requests. */
+/**
+ * Channels for calls with a response from the host, including those with which pages respond to the host's requests.
+ */
 export type BridgeCalls = {
   readonly [Op in Extract<TableOperation, { kind: 'call' }> as Op['channel']]: ExchangeOf<Op>;
 } & {
   readonly [Op in Requests as Op['resultChannel']]: Exchange<AnswerOf<Op>, void>;
 };
 
-/** Channels for messages of pages that get no response. */
+/** Channels for messages from pages that get no response. */
 export type BridgeMessages = {
   readonly [Op in Extract<TableOperation, { kind: 'message' }> as Op['channel']]: MessageOf<Op>;
 };
 
-/** Channels for messages of the host to pages: events, and requests that pages answer. */
+/** Channels for messages from the host to pages: events, and requests to which pages respond. */
 export type BridgeEvents = {
   readonly [Op in Extract<TableOperation, { kind: 'event' }> | Requests as Op['channel']]: PayloadOf<Op>;
 };

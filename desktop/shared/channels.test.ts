@@ -11,7 +11,7 @@ const channels = operations.flatMap((operation) =>
 );
 
 describe('the channel table', () => {
-  test('gives each operation a channel of its own', () => {
+  test('gives each operation its own channel', () => {
     const shared = channels.filter((channel, index) => channels.indexOf(channel) !== index);
     expect(shared).toEqual([]);
   });
@@ -45,7 +45,7 @@ describe('the channel table', () => {
     `);
   });
 
-  test('gives listeners names that begin with "on", and nothing else', () => {
+  test('uses names that begin with "on" for listeners, and only for them', () => {
     for (const { name, kind } of operations) {
       expect(/\.on[A-Z]/.test(name), name).toBe(kind === 'event' || kind === 'request');
     }

@@ -114,7 +114,7 @@ export const BRIDGE_TABLE = {
   materials: {
     /** Resolves to an empty list when the user cancels. */
     importFiles: call('desktop:materials:import-files', of<() => readonly DesktopMaterial[]>()),
-    /** Lists those of the last chosen files that could not be imported. */
+    /** Lists which of the last chosen files could not be imported. */
     onRefused: event('desktop:materials:refused', of<readonly RefusedImage[]>()),
     /** Rejects with the message of an `ImageRefusal` when the image can't be drawn. */
     importBytes: call(

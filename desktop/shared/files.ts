@@ -66,7 +66,7 @@ export interface DesktopDirectoryExportResult {
   readonly bytesWritten: number;
   /** Absent when a ZIP archive was extracted. */
   readonly overwrittenFiles?: number;
-  /** Files that make the project show another icon than the new one. Absent when there are none. */
+  /** Files that make the project show an icon other than the new one. Absent when there are none. */
   readonly obstacles?: readonly string[];
   /** The apps that received the icons. Set only when the project has other apps that could have received them. */
   readonly chosenApps?: readonly string[];

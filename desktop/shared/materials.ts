@@ -84,13 +84,13 @@ export interface DesktopMaterialBytesRequest {
   readonly displayName?: string | null;
   readonly generationMeta?: GenerationMeta | null;
   readonly details?: MaterialDetails;
-  /** Also reuses an image with the same bytes that is already in the cloud. By default, a duplicate is created then. */
+  /** Also reuses an image with the same bytes that is already in the cloud, instead of creating a duplicate. */
   readonly reuse?: boolean;
   /** Set when the page has already drawn the file, so that the host needn't. */
   readonly smallPicture?: SmallPicture;
 }
 
-/** The picture of an image in lists, which also proves that the image can be drawn. */
+/** The small version of an image for lists. It also proves that the image can be drawn. */
 export interface SmallPicture {
   /** A WebP image with at most 256 pixels on each side. */
   readonly data: Uint8Array;

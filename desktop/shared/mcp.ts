@@ -1,4 +1,4 @@
-/** Tool calls of external agents that are answered by a page. */
+/** Tool calls of external agents that a page handles. */
 import { errorMessage } from './data';
 import type { GenerationMeta } from './materials';
 

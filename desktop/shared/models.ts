@@ -8,7 +8,7 @@ export interface DesktopModelFileStatus {
   readonly bytes: number;
   readonly cachedBytes: number;
   readonly ready: boolean;
-  /** A `glimbra-local:` address. */
+  /** A `glimbra-local:` URL. */
   readonly url: string;
 }
 

@@ -49,7 +49,7 @@ export interface EventOperation<Channel extends string = string, Payload = unkno
   readonly payload: TypeOf<Payload>;
 }
 
-/** A request from the host to a page. The answer, `{ id, result }`, is sent back as a call on a separate channel. */
+/** A request from the host to a page. The response, `{ id, result }`, is sent back as a call on a separate channel. */
 export interface RequestOperation<
   Channel extends string = string,
   ResultChannel extends string = string,
@@ -60,7 +60,7 @@ export interface RequestOperation<
   readonly channel: Channel;
   readonly resultChannel: ResultChannel;
   readonly handler: TypeOf<Handler>;
-  /** Creates the answer to the host when the page's handler has failed. */
+  /** Creates the response to the host when the page's handler has failed. */
   readonly failed: (id: string, error: unknown) => Answer;
 }
 

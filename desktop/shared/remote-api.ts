@@ -27,7 +27,9 @@ export interface RemoteApiRequest {
   readonly body: RemoteApiRequestBody;
   /** The account that the request belongs to. Pages always send it. */
   readonly expectedNamespace?: StorageNamespace;
-  /** Prevents a retry with a renewed session, as the page must first check again whether it may send the request. */
+  /**
+   * Prevents a retry with a renewed session because the page must first check again whether it may send the request.
+   */
   readonly isSentOnce?: boolean;
 }
 

@@ -20,7 +20,7 @@ function startShell() {
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-test('a quit asks the application, then its windows, then ends the process', async () => {
+test('quitting asks the application first, then its windows, and then ends the process', async () => {
   const { shell, happened } = startShell();
   shell.app.quit();
   await settle();
@@ -28,7 +28,7 @@ test('a quit asks the application, then its windows, then ends the process', asy
   expect(shell.exitCodes).toEqual([0]);
 });
 
-test('a held quit changes nothing, and a later one goes through', async () => {
+test('a postponed quit changes nothing, and a later one succeeds', async () => {
   const { shell, happened } = startShell();
   const letGo = shell.app.on('before-quit', (event) => event.preventDefault());
   shell.app.quit();
@@ -51,7 +51,7 @@ test('a window that stays open stops the quit', async () => {
   expect(happened.slice(2)).toEqual(['closed', 'all-windows-closed']);
 });
 
-test('an immediate exit asks and tells nobody', async () => {
+test('an immediate exit neither asks nor informs anyone', async () => {
   const { shell, happened } = startShell();
   shell.app.exit(3);
   await settle();

@@ -20,7 +20,7 @@ test('other programs can paste what was copied', async () => {
   expect(pasted?.output).toBe('glb_local_größe "1" $HOME\n');
 });
 
-test('without a screen copying fails', async () => {
+test('copying fails without a screen', async () => {
   const display = process.env.DISPLAY;
   delete process.env.DISPLAY;
   await expect(clipboard.writeText('text')).rejects.toThrow();

@@ -2,7 +2,7 @@
 import type { Clipboard } from './types';
 
 export const clipboard: Clipboard = {
-  /** Loads its package only when needed, as that takes longer than loading the rest of the shell. */
+  /** Loads its package only when needed because that takes longer than loading the rest of the shell. */
   async writeText(text) {
     const { default: clipboardy } = await import('clipboardy');
     await clipboardy.write(text);

@@ -53,7 +53,7 @@ export interface ServedInterface {
 
 export class Bus {
   readonly #bus: MessageBus;
-  /** Rejects pending calls when the connection ends, as the package doesn't. */
+  /** Rejects pending calls when the connection ends, which the package doesn't do. */
   readonly #calls = new OpenRequests();
   #isClosed = false;
 
@@ -157,7 +157,7 @@ function matchRule({ sender, path, interface: interfaceName, member, firstArgume
     .join(',');
 }
 
-/** Returns null for calls to anything else than the served interfaces, which the package answers. */
+/** Returns null for calls to anything but the served interfaces. The package replies to those. */
 function answer(message: Message, interfaces: Readonly<Record<string, ServedInterface>>): Message | null {
   try {
     const reply =

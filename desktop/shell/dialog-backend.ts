@@ -39,7 +39,7 @@ export interface DialogBackend {
   showMessage(dialog: MessageDialog): Promise<number | null>;
 }
 
-/** Returns the patterns of a filter in lower and upper case, as file dialogs on Linux distinguish them. */
+/** Returns the patterns of a filter in lower and upper case because file dialogs on Linux are case-sensitive. */
 export function filterPatterns({ extensions }: FileFilter): readonly string[] {
   return extensions.flatMap((extension) => {
     if (extension === '*') return ['*'];

@@ -36,7 +36,7 @@ interface Asked {
   readonly options: Readonly<Record<string, unknown>>;
 }
 
-/** `respond` runs before the caller receives its reply, as a fast portal may respond that early. */
+/** `respond` runs before the caller receives its reply because a fast portal may respond that early. */
 async function startPortal(respond: (portal: Bus, request: string) => void) {
   const portal = await connectAs('session', PORTAL);
   const asked: Asked[] = [];
@@ -66,11 +66,11 @@ const answerWith =
     portal.emit(request, 'org.freedesktop.portal.Request', 'Response', 'ua{sv}', [response, results]);
   };
 
-test('without a portal the next backend is asked', async () => {
+test('the next backend is used when there is no portal', async () => {
   expect(await portalDialogs.chooseFiles(DIALOG)).toBeNull();
 });
 
-test('the portal gets the whole request, and its addresses become paths', async () => {
+test('the portal receives the complete request, and the URLs that it returns become paths', async () => {
   const { portal, asked } = await startPortal(answerWith(0, 'file:///home/me/gr%C3%B6%C3%9Fe%20%231.png'));
   expect(await portalDialogs.chooseFiles(DIALOG)).toEqual(['/home/me/größe #1.png']);
   await portalDialogs.chooseFiles({ ...DIALOG, kind: 'save', fileName: 'icons.zip', filters: [], parent: null });
@@ -100,13 +100,13 @@ test('a canceled dialog returns no paths', async () => {
   portal.close();
 });
 
-test('a file name that is not valid text makes the dialog fail, and nothing else', async () => {
+test('a file name that is not valid text makes only its own dialog fail', async () => {
   const { portal } = await startPortal(answerWith(0, 'file:///home/me/gr%F6%DFe.png'));
   await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('name');
   portal.close();
 });
 
-test('a portal that ends in the middle of a dialog fails the dialog', async () => {
+test('a dialog fails when its portal ends unexpectedly', async () => {
   await startPortal((portal) => setTimeout(() => portal.close(), 50));
   await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('ended unexpectedly');
 });

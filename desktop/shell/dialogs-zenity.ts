@@ -5,7 +5,7 @@ import { X11 } from './engine/x11';
 import type { ProgramResult, RunProgram } from './run-program';
 import type { FileFilter } from './types';
 
-/** Separates paths. A control character, as file names can contain any printable one. */
+/** Separates paths. It is a control character because file names can contain any printable one. */
 const SEPARATOR = '\x1f';
 
 const ICONS = {

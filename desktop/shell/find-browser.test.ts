@@ -7,43 +7,49 @@ const installed =
     files.includes(file);
 
 test.each([
-  ['the first name on PATH', 'linux', { PATH: '/a:/b' }, ['/b/chromium', '/a/google-chrome'], '/b/chromium'],
   [
-    'an application of macOS',
+    'the preferred browser first, whatever the order of PATH',
+    'linux',
+    { PATH: '/a:/b' },
+    ['/b/chromium', '/a/google-chrome'],
+    '/b/chromium',
+  ],
+  [
+    'a macOS application',
     'darwin',
     { HOME: '/Users/me' },
     ['/Users/me/Applications/Chromium.app/Contents/MacOS/Chromium'],
     '/Users/me/Applications/Chromium.app/Contents/MacOS/Chromium',
   ],
   [
-    'a program of Windows',
+    'a Windows program',
     'win32',
     { ProgramFiles: 'C:\\Programs' },
     ['C:\\Programs\\Microsoft\\Edge\\Application\\msedge.exe'],
     'C:\\Programs\\Microsoft\\Edge\\Application\\msedge.exe',
   ],
   [
-    'the setting before all others',
+    'the configured browser before any other',
     'linux',
     { PATH: '/a', GLIMBRA_DESKTOP_BROWSER: '/mine' },
     ['/a/chromium'],
     '/mine',
   ],
   [
-    'a snap when there is nothing else',
+    'a snap when there is no other browser',
     'linux',
     { PATH: '/snap/bin:/usr/bin' },
     ['/snap/bin/chromium', '/usr/bin/chromium-browser'],
     '/snap/bin/chromium',
   ],
   [
-    'a browser that is no snap',
+    'a regular browser before a snap',
     'linux',
     { PATH: '/snap/bin:/usr/bin' },
     ['/snap/bin/chromium', '/usr/bin/google-chrome'],
     '/usr/bin/google-chrome',
   ],
-  ['nothing', 'linux', { PATH: '/a' }, [], undefined],
+  ['nothing when no browser is installed', 'linux', { PATH: '/a' }, [], undefined],
 ])('finds %s', (_, platform, env, files, expected) => {
   expect(findBrowser({ platform, env, exists: installed(...files) })).toBe(expected);
 });

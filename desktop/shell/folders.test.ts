@@ -13,7 +13,7 @@ test.each([
   expect(findFolders({ name: 'Glimbra', platform, env })).toEqual({ userData, logs });
 });
 
-test('a browser that can’t access the data folder gets a folder that it can access', () => {
+test("a browser that can't access the data folder gets a folder that it can access", () => {
   expect(findEngineFolder('/home/me/.data', '/usr/bin/chromium', HOME)).toBe('/home/me/.data/engine');
   expect(findEngineFolder('/home/me/.data', '/snap/bin/chromium', HOME)).toBe(
     '/home/me/snap/chromium/common/engine-home-me-.data',

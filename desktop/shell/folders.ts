@@ -9,7 +9,7 @@ export interface FolderSearch {
   readonly env: Readonly<Record<string, string | undefined>>;
 }
 
-/** `GLIMBRA_DESKTOP_USER_DATA` puts everything into one folder, as tests need it. */
+/** `GLIMBRA_DESKTOP_USER_DATA` puts everything into one folder, which tests need. */
 export function findFolders({ name, platform, env }: FolderSearch): {
   readonly userData: string;
   readonly logs: string;

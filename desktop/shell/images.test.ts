@@ -30,7 +30,7 @@ test('a thumbnail is upright, fits and is never enlarged', async () => {
   expect((await images.thumbnail(await write('small.png', 10, 5), size)).size).toEqual({ width: 10, height: 5 });
 });
 
-test('a file that is missing or no image gives an empty image', async () => {
+test("a file that is missing or isn't an image gives an empty image", async () => {
   const text = join(folder, 'text.png');
   writeFileSync(text, 'text');
   for (const image of [await images.load(text), await images.load(join(folder, 'missing')), images.empty()]) {

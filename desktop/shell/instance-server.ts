@@ -67,7 +67,7 @@ export async function startInstanceServer(
     const request = parseRequest(message);
     if (isEnding()) return socket.end(ENDING);
     socket.end(RECEIVED);
-    setImmediate(onRequest, request); // deferred, as its errors don't mean that the hand-over failed
+    setImmediate(onRequest, request); // deferred because its errors don't mean that the hand-over failed
   };
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     const limit = setTimeout(() => socket.destroy(), MESSAGE_LIMIT_MS);
@@ -101,7 +101,7 @@ export function readInstanceAddress(file: string): InstanceAddress | null {
 }
 
 /**
- * Resolves to null when there is no answer: the first instance has just exited, is still starting, or runs on another
+ * Resolves to null when there is no response: the first instance has just exited, is still starting, or runs on another
  * computer. Resolves to `SILENT` when it hangs: the system accepts the connection, but nothing follows.
  */
 export async function handOver(

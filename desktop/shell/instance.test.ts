@@ -61,7 +61,7 @@ function start(userData: string, ...commandLine: readonly string[]): Instance {
   return { process: child, lines };
 }
 
-test('of eight instances started at once, one runs and gets the command lines of the others, also after a crash', async () => {
+test('of eight instances started at once, one runs and gets the command lines of the others, even after a crash', async () => {
   const userData = mkdtempSync(join(folder, 'data-'));
   for (let round = 0; round < 2; round += 1) {
     const instances = Array.from({ length: 8 }, (_, index) => start(userData, `glimbra://${index}`, 'ä b'));
@@ -162,7 +162,7 @@ test('an instance that starts while the first is quitting takes its place, howev
   next?.release();
 });
 
-test('the error names a lock file that can’t be opened, so that the user can find it', async () => {
+test("the error names a lock file that can't be opened, so that the user can find it", async () => {
   const userData = mkdtempSync(join(folder, 'data-'));
   mkdirSync(join(userData, 'instance.lock'));
   const starting = acquireInstanceLock({ folder: userData, request: REQUEST, onSecondInstance() {} });

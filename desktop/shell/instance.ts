@@ -68,7 +68,7 @@ export async function acquireInstanceLock(options: InstanceLockOptions): Promise
     const instance = readInstanceAddress(addressFile);
     const answer = instance && (await handOver(instance, request, limit));
     if (answer === 'received') return null;
-    // Independent of the computer's name, as Macs get another one in each network.
+    // Independent of the computer's name, because Macs get a different one in each network.
     if (instance && answer === 'silent') throw new UnresponsiveInstance(instance.processId || null);
     if (instance && answer === null && instance.computer !== hostname()) throw new RemoteInstance(instance.computer);
     if (answer === 'ending') limit = AbortSignal.timeout(handOverLimitMs); // it may have many files to write, but doesn't hang

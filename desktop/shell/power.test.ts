@@ -38,7 +38,7 @@ test('reports waking up and shutting down, but not going to sleep', async () => 
   stranger.close();
 });
 
-test('on other systems, a jump of the clock counts as waking up', () => {
+test('on other systems, a jump in the system clock counts as waking up', () => {
   vi.useFakeTimers();
   const listeners = newListeners();
   const stop = watchPower(listeners, 'darwin');

@@ -50,7 +50,7 @@ export function watchPower(listeners: PowerListeners, platform: NodeJS.Platform 
       if (!isWatching) bus?.close();
       else if (bus) await watchLogin(bus, listeners);
     })
-    .catch(() => {}); // the application works without these events, too
+    .catch(() => {}); // the application also works without these events
   return () => {
     isWatching = false;
     bus?.close();

@@ -24,7 +24,7 @@ export type RunProgram = (
   options?: RunOptions,
 ) => Promise<ProgramResult | null>;
 
-/** All running programs. They share one exit listener, as there may be many of them. */
+/** All running programs. They share one exit listener, because there may be many of them. */
 const running = new Set<ChildProcess>();
 process.once('exit', () => {
   for (const child of running) child.kill();

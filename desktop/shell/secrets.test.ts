@@ -71,7 +71,7 @@ test('no secret is lost while the keyring is locked', () => {
   expect(start(locked).decrypt(secrets.encrypt('new'))).toBe('new');
 });
 
-test('a missing key is told apart from a locked one', () => {
+test('a missing key is distinguished from a locked one', () => {
   const encrypted = start(openKeyring()).encrypt(TEXT);
   expect(start(openKeyring()).decrypt(encrypted)).toBeNull();
   expect(() => start(locked).decrypt(encrypted)).toThrow('locked');

@@ -69,7 +69,7 @@ function createKeyFile(file: string): void {
   rmSync(draft, { force: true });
 }
 
-/** Runs the function only once, as a keyring may ask the user for a password. Repeats its result or error. */
+/** Runs the function only once, because a keyring may ask the user for a password. Repeats its result or error. */
 function once<Value>(run: () => Value): () => Value {
   let outcome: (() => Value) | undefined;
   return () => {

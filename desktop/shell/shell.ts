@@ -116,7 +116,7 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
     dialogs,
     images,
     clipboard,
-    /** Created when first needed, as loading the keyring's package would delay the first window. */
+    /** Created when first needed, because loading the keyring's package would delay the first window. */
     get secrets() {
       secrets ??= createSecretStorage({ folder: app.folder('userData'), appId: app.id });
       return secrets;

@@ -4,7 +4,7 @@ import { runProgram } from './run-program';
 /**
  * The variables to add to the environment of such a program. Without UTF-8, a browser never opens its profile below a
  * folder called "Jörg", and dialogs refuse texts with such letters. A locale that isn't installed counts as "C",
- * whatever its name. A UTF-8 locale is left as it is, as input methods depend on it.
+ * whatever its name. A UTF-8 locale is left unchanged, because input methods depend on it.
  */
 export async function textEnvironment(): Promise<Readonly<Record<string, string>>> {
   if (process.platform !== 'linux') return {};

@@ -25,7 +25,7 @@ const clicker: TrayScript = {
 
 const options = { image: images.empty(), tooltip: 'Glimbra' };
 
-test('clicks on the icon and on enabled items arrive', async () => {
+test('clicks on the icon and on enabled menu items are reported', async () => {
   const tray = await createHelperTray(clicker, options);
   const clicked: string[] = [];
   const item = (label: string, enabled?: boolean) => ({ label, enabled, click: () => clicked.push(label) });
@@ -41,7 +41,7 @@ test('clicks on the icon and on enabled items arrive', async () => {
   tray?.destroy();
 });
 
-test('a script that fails or is missing gives no tray', async () => {
+test('there is no tray when the script fails or is missing', async () => {
   expect(await createHelperTray({ program: process.execPath, args: ['-e', 'process.exit(1)'] }, options)).toBeNull();
   expect(await createHelperTray({ program: 'no-such-program', args: [] }, options)).toBeNull();
 });

@@ -172,7 +172,7 @@ export interface PageEvents {
 export interface ShellPage {
   /** Identifies the page in the handlers of its calls. */
   readonly id: number;
-  /** The current address, as the host knows it (`glimbra-app://…`); empty before the first load. */
+  /** The current URL in the host's form (`glimbra-app://…`); empty before the first load. */
   readonly url: string;
   readonly isDestroyed: boolean;
   readonly isLoading: boolean;
@@ -191,7 +191,7 @@ export interface ShellPage {
 
 // ------------------------------------------------------------------ messages from pages
 
-/** The sender of a message: always the main frame of one of our own pages, as the shell refuses all others. */
+/** The sender of a message: always the main frame of one of our own pages, because the shell refuses all others. */
 export interface Sender {
   readonly page: ShellPage;
   readonly window: ShellWindow;
@@ -204,7 +204,7 @@ export interface Messaging {
   listen(channel: string, listener: (sender: Sender, message: unknown) => void): Unsubscribe;
 }
 
-// ------------------------------------------------------------------ addresses and page traffic
+// ------------------------------------------------------------------ URLs and page traffic
 
 export type SchemeHandler = (request: Request) => Response | Promise<Response>;
 
@@ -379,12 +379,12 @@ export interface Shell {
   createTray(options: TrayOptions): Promise<ShellTray | null>;
   setMenu(items: readonly MenuItem[]): void;
   /**
-   * Removes these addresses from the engines' caches, or everything when `urls` is null. Call it only after the
-   * addresses have stopped responding.
+   * Removes these URLs from the engines' caches, or everything when `urls` is null. Call it only after the URLs have
+   * stopped responding.
    */
   forgetLoaded(urls: readonly string[] | null): Promise<void>;
   /** Replaces the previous hook. Resolves once the new one also applies to open windows. */
   setRequestHook(hook: RequestHook): Promise<void>;
-  /** Opens an address in the system's browser. Resolves once it was handed over, rejects when that failed. */
+  /** Opens a URL in the system's browser. Resolves once it has been handed over, and rejects when that fails. */
   openExternal(url: string): Promise<void>;
 }

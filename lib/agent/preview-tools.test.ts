@@ -29,7 +29,7 @@ test.each<[string, ToolArguments, readonly string[]]>([
   ['reorder_background_layer', { position: 'back' }, ['#222222', '#00000000', '#111111']],
   ['reorder_background_layer', { layerIndex: 1, toIndex: 99 }, ['#111111', '#222222', '#00000000']],
   ['add_background_layer', { insertIndex: 1, color: '#333333' }, ['#333333', '#00000000', '#111111', '#222222']],
-])('%s with %j', (name, args, expected) => {
+])('the tool %s with %j gives the layer colours %j', (name, args, expected) => {
   expect(colors(run(name, args, stack).state)).toEqual(expected);
 });
 
@@ -37,7 +37,7 @@ test.each<[ToolArguments, string]>([
   [{ layerIndex: 7 }, 'index 7'],
   [{ layerId: 'gone' }, 'ID "gone"'],
   [{ layerId: ' ' }, 'the requested layer'],
-])('the error names the missing layer: %j', (args, target) => {
+])('with %j, the error names the missing layer', (args, target) => {
   const { state, result } = run('remove_background_layer', args, stack);
   expect(result).toEqual({ success: false, error: `Background layer ${target} was not found.` });
   expect(state).toBe(stack);
@@ -47,7 +47,7 @@ test.each<[string, ToolArguments]>([
   ['modify_background', { color: 'greenish' }],
   ['add_background_layer', { stops: [{ color: '#fff' }, { color: 'greenish' }] }],
   ['update_style_editor', { shadowColor: 'greenish', iconScale: 50 }],
-])('invalid colours are refused: %s %j', (name, args) => {
+])('the tool %s refuses the invalid colour in %j', (name, args) => {
   const { state, result } = run(name, args, stack);
   expect([state, result]).toEqual([
     stack,

@@ -35,7 +35,7 @@ describe('buildAiEditDisplayName', () => {
     [`${'a'.repeat(29)}-b`, '', 'a'.repeat(29)],
     [null, '把图标改成蓝色'.repeat(10), '把图标改成蓝色'.repeat(10).slice(0, 50)],
     [null, `${'a'.repeat(30)} ${'b'.repeat(30)}`, 'a'.repeat(30)],
-  ])('names the edit of %j with "%s" %s', (sourceImageDisplayName, prompt, name) => {
+  ])('turns %j and the prompt "%s" into "%s"', (sourceImageDisplayName, prompt, name) => {
     expect(buildAiEditDisplayName({ sourceImageDisplayName, prompt })).toBe(name);
   });
 });

@@ -28,7 +28,7 @@ describe('normalizeGenerationMetadata', () => {
       { styles: ['liquid-glass', 'flat', 'business', 'liquid-glass'] },
     ],
     [{ userDescription: 'x', styles: 'flat', iconSet: { version: 2 } }, { userDescription: 'x' }],
-  ])('reads %j', (value, fields) => {
+  ])('reads %j as %j', (value, fields) => {
     expect(normalizeGenerationMetadata(value)).toStrictEqual({ ...empty, ...fields });
   });
 });

@@ -33,7 +33,7 @@ describe('buildIconPrompt', () => {
     expect(buildIconPrompt('a fox', style, usage, subUsage)).not.toMatch(/Style: |Context: /);
   });
 
-  it("falls back to the usage for another usage's sub-usage", () => {
+  it('ignores a sub-usage that belongs to another usage', () => {
     expect(buildIconPrompt('a fox', '', 'game', 'app-ai')).toContain('Context: game icon, gaming aesthetic');
   });
 

@@ -14,12 +14,12 @@ export const LEGACY_ICON_STYLE_ALIASES: ReadonlyMap<string, string> = new Map([
   ['soft-ui', 'soft-skeuomorphic'],
 ]);
 
-/** Replaces an id from an earlier version by the current one. Other ids are returned unchanged. */
+/** Replaces an id from an earlier version with the current one. Other ids are returned unchanged. */
 export function normalizeIconStyleId<Id extends string | null | undefined>(styleId: Id): Id | string {
   return (styleId && LEGACY_ICON_STYLE_ALIASES.get(styleId)) || styleId;
 }
 
-/** Finds hidden styles, too. */
+/** Also finds hidden styles. */
 export function getIconStyle(styleId: string | null | undefined): IconStyle | undefined {
   const id = normalizeIconStyleId(styleId);
   return ICON_STYLES.find((style) => style.id === id);

@@ -40,7 +40,7 @@ describe('parseAiModelCatalog', () => {
     ['upscale', { maxInputResolution: undefined }],
     ['upscale', { defaultScaleFactor: undefined }],
     ['upscale', { scaleFactors: [] }],
-  ])('drops the %s list, and no other, for an entry with %j', (kind, fields) => {
+  ])('drops only the %s list for an entry with %o', (kind, fields) => {
     const { [kind]: _, ...others } = getBuiltInAiModelCatalog();
     expect(parseAiModelCatalog(withChange(kind, fields))).toEqual(others);
   });
@@ -82,7 +82,7 @@ it.each([
   ['b', 'c', 'b'],
   ['x', 'c', 'c'],
   [null, 'x', 'a'],
-])('with %s selected and %s as the default, chooses from a, b and c: %s', (current, preferred, chosen) => {
+])('from a, b and c, with %s selected and %s as the default, chooses %s', (current, preferred, chosen) => {
   const models = [{ id: 'a' }, { id: 'b' }, { id: 'c' }];
   expect(chooseCatalogModelId(current, models, preferred)).toBe(chosen);
   expect(chooseCatalogModelId(current, [], preferred)).toBeUndefined();

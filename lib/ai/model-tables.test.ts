@@ -22,7 +22,7 @@ describe('model tables', () => {
     ]);
   });
 
-  it('prices an edit like a generation', () => {
+  it('price an edit like a generation', () => {
     expect(AI_EDIT_MODELS.get('gpt-image-2.6-flare-high')).toMatchObject({
       name: 'GPT Image 2.6 Flare High',
       costMultiplier: 3.2,
@@ -30,7 +30,7 @@ describe('model tables', () => {
     });
   });
 
-  it('puts each generation model into one series, and only models that can edit into the edit series', () => {
+  it('put each generation model into one series, and only models that can edit into the edit series', () => {
     const members = AI_GENERATION_SERIES.flatMap(({ modelIds }) => modelIds);
     expect([...members].sort()).toEqual(getGenerationModelIds().sort());
     const editable = AI_GENERATION_SERIES.filter(({ seriesId }) => seriesId !== 'recraft-vector');
@@ -45,7 +45,7 @@ it.each([
   ['google-upscaler', 'Google Upscaler'],
   ['constructor', 'constructor'],
   [null, null],
-])('names the model %s %s', (id, name) => {
+])('resolves the model id %s to the name %s', (id, name) => {
   expect(getAiModelDisplayName(id)).toBe(name);
 });
 
@@ -70,7 +70,7 @@ it.each([
   ['GPT-IMAGE-2.5-FLARE', 'GPT-IMAGE-2.5-FLARE'],
   ['gpt-image-2-low', 'gpt-image-2-low'],
   [undefined, undefined],
-])('upgrades the stored choice %s to %s', (stored, present) => {
+])('reads the stored choice %j as %j', (stored, present) => {
   expect(upgradeLegacyModelId(stored)).toBe(present);
 });
 

@@ -32,7 +32,7 @@ export function isCurrentModelId(modelId: string): boolean {
 const RENAMED_MODEL = /^gpt-image-2\.5-(?=(?:flare|sunburst)(?:-(?:low|medium|high|xhigh|max))?$)/;
 
 /**
- * Replaces the stored id of a renamed model by its new one. Other retired models aren't replaced: the user has to
+ * Replaces the stored id of a renamed model with its new one. Other retired models aren't replaced: the user has to
  * choose again, because the successor is a different model at a different price.
  */
 export function upgradeLegacyModelId<Value>(value: Value): Value | string {

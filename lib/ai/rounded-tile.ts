@@ -1,4 +1,4 @@
-/** Phrases that ask for a tile behind the icon, also as part of longer words. */
+/** Phrases that ask for a tile behind the icon, even as part of longer words. */
 const TILE_PHRASES = [
   /round(?:ed)?[-\s]?(?:rectangle|square|corners?)/,
   /round(?:ed)?[-\s]+app[-\s]?icon/,

@@ -85,7 +85,7 @@ async function readResult({ end }: Answer) {
   return readPixels(end.blob);
 }
 
-test('multiplies the alpha of a large picture by the mask, and reports its progress', async () => {
+test('multiplies the alpha of a large image by the mask, and reports its progress', async () => {
   const picture = paintPicture(2000, 1600, (context) => {
     context.fillStyle = '#00c8ff';
     context.fillRect(0, 0, 2000, 1600);
@@ -117,7 +117,7 @@ test('multiplies the alpha of a large picture by the mask, and reports its progr
   expect(answer.events.at(-1)).toBe('pipeline_completed');
 });
 
-test('a picture without any depth becomes transparent', async () => {
+test('an image without any depth becomes transparent', async () => {
   const result = await readResult(await process(await toBlob(paintArea('#f00', 4)), await serveTinyModel()));
   expect(result.at(2, 2)[3]).toBe(0);
 });
@@ -151,7 +151,7 @@ test('the sample networks remove the background, but not its colour inside the s
   expect(alphas).toEqual([0, 0, 255, 255, 0]);
 });
 
-describe('a network never runs', () => {
+describe('the background-removal worker', () => {
   const damage = async (change: (file: BackgroundRemovalModelFile) => Partial<BackgroundRemovalModelFile>) => {
     const model = await serveTinyModel();
     const answer = await process(await toBlob(paintArea('#f00', 4)), {
@@ -164,19 +164,19 @@ describe('a network never runs', () => {
 
   test.each<[string, Parameters<typeof damage>[0], RegExp]>([
     ['without its file', () => ({ url: `${location.origin}/@fs/none` }), /^Failed to load depth model \(40[34]\)$/],
-    ['when it is too long', ({ bytes }) => ({ bytes: bytes - 1 }), /^depth model is larger than its manifest entry$/],
+    ['that is too long', ({ bytes }) => ({ bytes: bytes - 1 }), /^depth model is larger than its manifest entry$/],
     [
-      'when it is too short',
+      'that is too short',
       ({ bytes }) => ({ bytes: bytes + 1 }),
       /^depth model size mismatch: expected \d+, received \d+$/,
     ],
-    ['with another content', ({ sha256 }) => ({ sha256: sha256.replace(/./, '-') }), /^depth model checksum mismatch$/],
+    ['with other content', ({ sha256 }) => ({ sha256: sha256.replace(/./, '-') }), /^depth model checksum mismatch$/],
     ['without a digest', () => ({ sha256: '' }), /^depth model checksum mismatch$/],
-  ])('%s', async (_, change, message) => {
+  ])('refuses a network %s', async (_, change, message) => {
     expect(await damage(change)).toEqual({ type: 'error', provider: 'wasm', message: expect.stringMatching(message) });
   });
 
-  test('on a graphics card that is not there', async () => {
+  test('refuses to use a graphics card that is not there', async () => {
     const { end, events } = await process(await toBlob(paintArea('#f00', 4)), await serveTinyModel(), 'webgpu');
     const message = 'WebGPU is unavailable in the background removal worker';
     expect(end).toEqual({ type: 'error', provider: 'webgpu', message });
@@ -184,7 +184,7 @@ describe('a network never runs', () => {
   });
 });
 
-test('a photo that the camera turned is decoded upright', async () => {
+test('a photo whose metadata marks it as rotated is decoded upright', async () => {
   const photo = new OffscreenCanvas(40, 20);
   photo.getContext('2d');
   const file = await photo.convertToBlob({ type: 'image/jpeg' });
@@ -220,7 +220,7 @@ test.each([
   [4000, 3, 800, 1],
   [640, 480, 640, 480],
   [3, 4000, 1, 800],
-])('a picture of %i x %i is refined at %i x %i', (width, height, refinedWidth, refinedHeight) => {
+])('an image of %i x %i is refined at %i x %i', (width, height, refinedWidth, refinedHeight) => {
   expect(getRefinerSize({ width, height })).toEqual({ width: refinedWidth, height: refinedHeight });
 });
 

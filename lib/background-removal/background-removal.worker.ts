@@ -1,4 +1,4 @@
-// Removes the background of one picture. Runs in a worker because a network blocks its thread for seconds.
+// Removes the background of one image. Runs in a worker because a network blocks its thread for seconds.
 import { env } from 'onnxruntime-web/jspi';
 import { describeError } from '@/lib/utils/describe-error';
 import type { BackgroundRemovalWorkerMessage, BackgroundRemovalWorkerRequest } from './messages';

@@ -108,7 +108,7 @@ async function loadModelBytes(run: RemovalRun, stage: BackgroundRemovalStage): P
   const getDuration = startTimer();
   run.log('asset_load_started', { stage: file.id, details: { bytes: file.bytes } });
   let bytes = await fetchModelBytes(run, stage, 'force-cache');
-  // The browser's cache may hold a file that an earlier build loaded from this address.
+  // The browser's cache may hold a file that an earlier build loaded from this URL.
   if (!(await isGenuine(bytes, file))) bytes = await fetchModelBytes(run, stage, 'reload');
   if (!(await isGenuine(bytes, file))) throw new Error(`${file.id} model checksum mismatch`);
   run.log('asset_loaded', { stage: file.id, details: { bytes: file.bytes, durationMs: getDuration() } });
@@ -141,7 +141,7 @@ async function fetchModelBytes(
   return bytes;
 }
 
-/** The bytes of the networks that are loaded before this one, as the progress covers all of them. */
+/** The bytes of the networks that are loaded before this one. The progress covers all of them. */
 function getBytesBefore(model: BackgroundRemovalAssets['model'], stage: BackgroundRemovalStage): number {
   if (stage === 'depth') return 0;
   return stage === 'matting' ? model.depth.bytes : model.depth.bytes + model.matting.bytes;

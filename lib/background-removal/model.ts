@@ -3,7 +3,7 @@ import { BACKGROUND_REMOVAL_DIGESTS, BACKGROUND_REMOVAL_MODEL_PAGE } from '@/con
 
 export interface OnDeviceModelFile {
   readonly id: string;
-  /** The file name in the cache and in local addresses. */
+  /** The file name in the cache and in local URLs. */
   readonly name: string;
   /** The path on the model-file host. */
   readonly objectKey: string;

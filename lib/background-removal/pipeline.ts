@@ -1,4 +1,4 @@
-// Removes the background of a picture with a mask, which three networks compute one after the other.
+// Removes the background of an image with a mask, which three networks compute one after the other.
 import { BACKGROUND_REMOVAL_MODEL } from './model';
 import { type RemovalRun, runModelStage } from './model-stage';
 import { applyMask, type Plane, resizeMask, resizePixels, type Size, type Surface } from './surfaces';
@@ -9,7 +9,7 @@ const { depthSize, mattingSize, refinerMaxSize } = BACKGROUND_REMOVAL_MODEL.infe
 const MEANS = [0.485, 0.456, 0.406];
 const DEVIATIONS = [0.229, 0.224, 0.225];
 
-/** Clears the background on the picture's own surface and returns the result as a file. */
+/** Clears the background on the image's own surface and returns the result as a file. */
 export async function runBackgroundRemovalPipeline(picture: Surface, run: RemovalRun): Promise<Blob> {
   const input = await makeRefinerInput(picture, run);
   const { width, height } = input;

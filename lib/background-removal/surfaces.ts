@@ -35,8 +35,8 @@ async function withSurface<T>(size: Size, use: (surface: Surface) => T | Promise
 }
 
 /**
- * Decodes a picture, rotated as its metadata says. Returns its surface instead of its pixels, which take a gigabyte for
- * a large picture.
+ * Decodes an image, and rotates it as its metadata says. Returns its surface instead of its pixels, which take a
+ * gigabyte for a large image.
  */
 export async function decodeImagePixels(file: Blob): Promise<Surface> {
   const bitmap = await decodeImage(file, { imageOrientation: 'from-image', premultiplyAlpha: 'none' });
@@ -49,12 +49,12 @@ export async function decodeImagePixels(file: Blob): Promise<Surface> {
   }
 }
 
-/** Stretches the picture to the new size, whatever its proportions. */
+/** Stretches the image to the new size, whatever its proportions. */
 export function resizePixels(source: Surface, size: Size): Promise<ImageData> {
   return withSurface(size, (surface) => readStretched(surface, source, size, 0));
 }
 
-/** Resizes the mask as a grey picture, which rounds its values to 256 steps. */
+/** Resizes the mask as a grey image, which rounds its values to 256 steps. */
 export function resizeMask(mask: Plane, size: Size): Promise<Plane> {
   return withSurface(mask, async (grey) => {
     drawMask(grey, mask);
@@ -67,7 +67,7 @@ export function resizeMask(mask: Plane, size: Size): Promise<Plane> {
 
 const STRIP_PIXELS = 1_000_000;
 
-/** Multiplies the picture's alpha by the mask, which is stretched to the picture's size. */
+/** Multiplies the image's alpha by the mask, which is stretched to the image's size. */
 export function applyMask(picture: Surface, mask: Plane): Promise<void> {
   const { width, height } = picture.canvas;
   const rows = Math.min(height, Math.ceil(STRIP_PIXELS / width));

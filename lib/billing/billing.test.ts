@@ -9,10 +9,13 @@ test.each([
   [1000, 300, false, 10, 100],
   [600, 170, false, 8, 48],
   [0, 10, false, 0, 0],
-])('%d credits, bonus of %d, subscriber: %s', (credits, bonus, isSubscriber, bonusPercent, bonusCredits) => {
-  const found = calculateCreditPackageBonus({ credits, bonusCredits: bonus }, isSubscriber);
-  expect(found).toEqual({ bonusPercent, bonusCredits });
-});
+])(
+  'for %d credits plus %d (subscriber: %s), the bonus is %d percent or %d credits',
+  (credits, bonus, isSubscriber, bonusPercent, bonusCredits) => {
+    const found = calculateCreditPackageBonus({ credits, bonusCredits: bonus }, isSubscriber);
+    expect(found).toEqual({ bonusPercent, bonusCredits });
+  },
+);
 
 test('only the six packages can be bought', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});

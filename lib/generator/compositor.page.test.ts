@@ -14,13 +14,13 @@ const render = async (size: number, style: PartialProcessingOptions, source = re
 
 beforeEach(() => getIconRenderCache().clear());
 
-describe('the drawing', () => {
-  test('fits a picture inside the canvas and keeps its proportions', async () => {
+describe('the compositor', () => {
+  test('fits an image inside the canvas and keeps its proportions', async () => {
     const icon = await render(100, {}, paintArea('red', 200, 100));
     expect([icon.at(50, 20), icon.at(50, 30), icon.at(50, 70), icon.at(50, 80)]).toEqual([CLEAR, RED, RED, CLEAR]);
   });
 
-  test('scales, turns and moves the icon with its shape', async () => {
+  test('scales, rotates and moves the icon with its shape', async () => {
     const icon = await render(100, {
       iconScale: 50,
       iconRotation: 45,
@@ -69,7 +69,7 @@ describe('the drawing', () => {
     expect([icon.at(2, 2), icon.at(50, 50)]).toEqual([RED, BLUE]);
   });
 
-  test('draws an SVG source sharp at any size', async () => {
+  test('draws an SVG source sharply at any size', async () => {
     const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path fill="red" d="M0 0H4V8H0Z"/></svg>';
     const icon = await render(2048, {}, `data:image/svg+xml,${encodeURIComponent(svg)}`);
     expect([icon.at(1020, 9), icon.at(1028, 9)]).toEqual([RED, CLEAR]);
@@ -203,7 +203,7 @@ describe('the render cache', () => {
     expect(await generate({ enableSharpening: true })).not.toBe(first);
   });
 
-  test('tells sources apart that differ only in the middle', async () => {
+  test('distinguishes sources that differ only in the middle', async () => {
     const write = (color: string) =>
       `data:image/svg+xml,${encodeURIComponent(
         `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1 1"><!--${'x'.repeat(11_000)}--><path fill="${color}" d="M0 0H1V1H0Z"/><!--${'x'.repeat(11_000)}--></svg>`,
@@ -245,7 +245,7 @@ test('renders sizes with the same pixels only once, the largest first', async ()
 });
 
 test.each([
-  ['a broken picture', 'data:image/png;base64,AAAA'],
+  ['a broken image', 'data:image/png;base64,AAAA'],
   ['an empty file', 'data:image/png;base64,'],
 ])('refuses %s', async (_name, source) => {
   const options = normalizeProcessingOptions({});

@@ -26,7 +26,7 @@ export class IconRenderCache {
 
   async get(...request: RenderRequest): Promise<{ blob: Blob } | undefined> {
     const render = this.renders.get(await this.key(...request));
-    // The key only contains both ends of the source, so pictures that differ in the middle share it.
+    // The key only contains both ends of the source, so images that differ in the middle share it.
     return render?.source === request[0] ? { blob: render.blob } : undefined;
   }
 

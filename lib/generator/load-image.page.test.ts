@@ -8,7 +8,7 @@ const PNG = paintArea('red', 3, 2);
 
 const readFile = async (url: string) => (await fetch(url)).blob();
 
-/** Mocks the response for one address. */
+/** Mocks the response for one URL. */
 function serve(address: string, body: BodyInit, init: ResponseInit): void {
   const load = globalThis.fetch;
   vi.stubGlobal('fetch', async (url: string) => (url === address ? new Response(body, init) : load(url)));
@@ -22,7 +22,7 @@ afterEach(() => {
 describe('files', () => {
   test.each([
     ['by their type', new File([SVG], 'icon', { type: 'image/svg+xml' })],
-    ['by their ending', new File([SVG], 'ICON.SVG')],
+    ['by their extension', new File([SVG], 'ICON.SVG')],
   ])('are recognised as SVG %s', async (_how, file) => {
     expect(await loadImageAsDataUrl(file)).toBe(SVG_DATA_URL);
   });
@@ -33,13 +33,13 @@ describe('files', () => {
   });
 });
 
-describe('addresses', () => {
+describe('URLs', () => {
   test('that are data URLs are used as they are', async () => {
     expect(await loadImageAsDataUrl('data:,anything')).toBe('data:,anything');
   });
 
   test.each([
-    ['an ending', '/icons/Mark.SVG?size=3', 'text/plain'],
+    ['their extension', '/icons/Mark.SVG?size=3', 'text/plain'],
     ['their folder', '/api/ai-vectorized/7', 'text/plain'],
     ['their bytes', '/api/static/image/7', 'image/svg+xml'],
   ])('are recognised as SVG by %s', async (_how, address, type) => {
@@ -47,7 +47,7 @@ describe('addresses', () => {
     expect(await loadImageAsDataUrl(address)).toBe(SVG_DATA_URL);
   });
 
-  test('of pictures become PNG at their own size', async () => {
+  test('of other images become PNG data URLs at the same size', async () => {
     const jpeg = document.createElement('canvas');
     jpeg.width = 30;
     jpeg.height = 20;

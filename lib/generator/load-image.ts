@@ -1,5 +1,5 @@
-// Converts images of any kind into what renderers take: an address from which page code can read the file. Drawings
-// aren't converted, so that they are sharp at every size.
+// Converts images of any kind into what renderers take: a URL from which page code can read the file. SVGs aren't
+// converted, so that they stay sharp at every size.
 import { getObjectUrl, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { isDrawing } from '@/lib/utils/image/drawing-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
@@ -44,7 +44,7 @@ export async function loadImageFile(url: string, isChecked = false): Promise<Blo
   return rasterFromBlob(file)
     .then((raster) => raster.toPng())
     .catch(() => {
-      // Pictures beyond the browser's limits can be shown, but not drawn.
+      // Images beyond the browser's limits can be shown, but not drawn.
       throw new Error(LOAD_FAILED);
     });
 }

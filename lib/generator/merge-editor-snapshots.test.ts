@@ -31,7 +31,7 @@ const imageC = { currentSourceImageUrl: 'c.png', currentSourceImageId: null, cur
 
 test.each<[string, { base?: Work; person: Work; agent: Work; both: Work }]>([
   [
-    'two fields of one part',
+    'two fields of the shadow',
     {
       person: { style: shadow({ enabled: true }) },
       agent: { style: shadow({ blur: 3 }) },
@@ -39,24 +39,24 @@ test.each<[string, { base?: Work; person: Work; agent: Work; both: Work }]>([
     },
   ],
   [
-    'one field',
+    'the same field',
     { person: { style: { iconScale: 50 } }, agent: { style: { iconScale: 60 } }, both: { style: { iconScale: 60 } } },
   ],
-  ['platforms', { person: isWeb, agent: isMac, both: { selectedPresets: ['ios', 'macos', 'web'] } }],
+  ['the selected platforms', { person: isWeb, agent: isMac, both: { selectedPresets: ['ios', 'macos', 'web'] } }],
   [
-    'a platform less and one more',
+    'the selected platforms, when one is removed and another added',
     { person: { selectedPresets: [] }, agent: isMac, both: { selectedPresets: ['macos'] } },
   ],
   [
-    'layers moved, and one added on top',
+    'the layers, when some are moved and one is added on top',
     { person: { layers: ['b', 'a'] }, agent: { layers: ['a', 'b', 'c'] }, both: { layers: ['b', 'a', 'c'] } },
   ],
   [
-    'a layer added and one deleted',
+    'the layers, when one is added and another deleted',
     { person: { layers: ['a', 'x', 'b'] }, agent: { layers: ['b'] }, both: { layers: ['x', 'b'] } },
   ],
   [
-    'custom sizes of one platform, where there were none',
+    'the custom sizes of a platform that had none',
     {
       person: { customSizes: { web: [size('1')] } },
       agent: { customSizes: { web: [size('2')], ios: [size('3')] } },
@@ -64,7 +64,7 @@ test.each<[string, { base?: Work; person: Work; agent: Work; both: Work }]>([
     },
   ],
   [
-    'chosen sizes that add up to none, which would mean all',
+    'the selected sizes, when merging them would leave none',
     {
       base: { selectedSizes: { ios: ['1', '2'] } },
       person: { selectedSizes: { ios: ['1'] } },
@@ -73,6 +73,6 @@ test.each<[string, { base?: Work; person: Work; agent: Work; both: Work }]>([
     },
   ],
   ['the open image', { person: imageB, agent: imageC, both: imageC }],
-])('a person and an agent change %s', (_, { base = {}, person, agent, both }) => {
+])("merges the user's and the agent's changes to %s", (_, { base = {}, person, agent, both }) => {
   expect(mergeEditorSnapshots(snapshot(base), snapshot(person), snapshot(agent))).toEqual(snapshot(both));
 });

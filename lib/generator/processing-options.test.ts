@@ -53,15 +53,15 @@ test('names layers by position, and lets only the default one clip the icon', ()
 
 test.each([
   ['a gradient without stops', { type: 'linear-gradient' }, ['#000000FF 0', '#FFFFFFFF 100']],
-  ['its colour', { type: 'radial-gradient', color: '#FF7A00FF' }, ['#FF7A00FF 0', '#FFFFFFFF 100']],
+  ['a gradient with only a colour', { type: 'radial-gradient', color: '#FF7A00FF' }, ['#FF7A00FF 0', '#FFFFFFFF 100']],
   [
-    'stops out of range, in their order',
+    'a gradient with stops out of range',
     { type: 'linear-gradient', stops: [{ position: 150 }, null, { color: '#11223344', position: -5 }, {}] },
     ['#000000FF 100', '#11223344 0', '#FFFFFFFF 100'],
   ],
   ['a solid layer', { type: 'solid', stops: [{ position: 1 }] }, undefined],
   ['a layer without a type', {}, undefined],
-] as const)('completes the stops of %s', (_name, layer, expected) => {
+] as const)('normalises the stops of %s', (_name, layer, expected) => {
   const { stops } = normalizeProcessingOptions({ backgroundLayers: [layer] }).backgroundLayers[0] ?? {};
   expect(stops?.map(({ color, position }) => `${color} ${position}`)).toEqual(expected);
   expect(new Set(stops?.map(({ id }) => id)).size).toBe(stops?.length ?? 0);
@@ -78,7 +78,7 @@ test('completes centre and offset only if they are given', () => {
   expect(backgroundLayers[1]).toStrictEqual(createDefaultBackgroundLayer('b'));
 });
 
-test('replaces values of the wrong type by defaults', () => {
+test('replaces values of the wrong type with defaults', () => {
   const style: PartialProcessingOptions = JSON.parse(`{
     "iconScale": "100%", "iconRotation": null, "iconShape": 4, "iconOffset": { "x": "1px", "y": 2 },
     "iconAdjustments": { "brightness": "url(//example.com)", "contrast": 1e999 },

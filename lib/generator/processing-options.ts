@@ -263,7 +263,7 @@ function isOfSameType(value: unknown, sample: unknown): boolean {
   return isRecord(sample) ? isRecord(value) : typeof value === typeof sample;
 }
 
-/** Replaces fields of `base` by the given ones of the same type. Nested records are merged in the same way. */
+/** Replaces fields of `base` with the given ones of the same type. Nested records are merged in the same way. */
 export function mergeTypedFields<T extends object>(base: T, fields: object | null | undefined): T {
   const given = Object.entries(keepTyped(fields, base)).map(([name, value]) => {
     const sample: unknown = Reflect.get(base, name);

@@ -5,7 +5,7 @@ import { reuseUnchangedParts } from './reuse-unchanged-parts';
 const layers = [createDefaultBackgroundLayer(), createDefaultBackgroundLayer('second')];
 const last = normalizeProcessingOptions({ backgroundLayers: layers });
 
-test('a change of one part keeps the objects of all others', () => {
+test('changing one part of a style keeps the objects of all other parts', () => {
   const blurred = normalizeProcessingOptions({ ...last, shadow: { ...last.shadow, blur: 20 } });
   const next = reuseUnchangedParts(last, blurred);
   expect(next).toEqual(blurred);
@@ -13,7 +13,7 @@ test('a change of one part keeps the objects of all others', () => {
   expect(changed.map(([field]) => field)).toEqual(['shadow']);
 });
 
-test('layers are compared one by one, in any order', () => {
+test('an unchanged layer keeps its object even when layers are reordered', () => {
   const [first, second] = last.backgroundLayers;
   const turned = normalizeProcessingOptions({ ...last, backgroundLayers: [{ ...second, rotation: 5 }, { ...first }] });
   const next = reuseUnchangedParts(last, turned);

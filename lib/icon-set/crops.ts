@@ -42,7 +42,7 @@ export interface IconSetCrop extends IconSetCell {
   readonly monochrome: boolean;
   /** For an animated icon, its first frame. */
   readonly png: Blob;
-  /** The drawing from an SVG sheet, or the traced outlines of `png`. */
+  /** The SVG from an SVG sheet, or the traced outlines of `png`. */
   readonly svg?: string;
   /** Set when `svg` comes from the sheet and wasn't traced. */
   readonly nativeSvg?: boolean;

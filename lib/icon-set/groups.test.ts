@@ -3,7 +3,7 @@ import { normalizeIconSetGroups } from './groups';
 
 const group = (id: string, icons: readonly number[]) => ({ id, name: id, icons, collapsed: false });
 
-test('drops invalid groups, and keeps each icon once', () => {
+test('drops invalid groups, and keeps each icon in only one group', () => {
   const long = 'x'.repeat(60);
   expect(
     normalizeIconSetGroups(

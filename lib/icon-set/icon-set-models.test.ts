@@ -10,11 +10,11 @@ it.each([
   ['gpt-image-2.6-flare-ultra', false],
   ['seeddream-5-lite', false],
   [null, false],
-])('knows whether %s draws icon sets: %s', (id, draws) => {
+])('whether the model %s can draw icon sets: %s', (id, draws) => {
   expect(isIconSetModel(id)).toBe(draws);
 });
 
-it('picks the wanted model, else the default of the format, else any that fits', () => {
+it('picks the requested model, otherwise the default of the format, otherwise any suitable one', () => {
   const available = [
     'seeddream-5-lite',
     'gpt-image-2.6-sunburst',

@@ -13,7 +13,7 @@ export function isIconSetModel(modelId: unknown): modelId is string {
   );
 }
 
-/** Returns the wanted model if it is available for the format, else the format's default, else any suitable one. */
+/** Returns the requested model if it is available for the format, else the format's default, else any suitable one. */
 export function pickIconSetModel(
   availableIds: readonly string[],
   outputFormat: IconSetOutputFormat | undefined,

@@ -18,11 +18,11 @@ test.each([
   ['<path fill="URL(#a)" stroke="url (#a)" clip-path="url(o.svg#a)"/>', '<path/>'],
   [`<path mask="image-set('https://a.example/x' 1x)"/><path mask="url(#m)"/>`, '<path/><path mask="url(#m)"/>'],
   ['<!-- a --><?b c?><g><![CDATA[d]]></g>', '<g/>'],
-])('%s becomes %s', async (given, expected) => {
+])('reduces %s to %s', async (given, expected) => {
   expect(await clean(given)).toBe(expected);
 });
 
-test('keeps only the drawing itself', async () => {
+test('removes everything outside the root element, and sets its size', async () => {
   const svg = `<?xml version="1.0"?><?xml-stylesheet href="https://a.example/x.css"?>${wrap('<path/>', 'width="100px" height="99" class="a"')}`;
   expect(await sanitizeIconSvg(svg)).toBe(wrap('<path/>', 'width="1024" height="1024" viewBox="0 0 100 99"'));
 });
@@ -42,11 +42,11 @@ test.each([
   ['SVG icon must be square', wrap('', 'viewBox="0 0 100"')],
   ['SVG artwork is too complex', nested(129)],
   ['SVG artwork is too complex', wrap('<path/>'.repeat(50_000))],
-])('refuses: %s', async (message, svg) => {
+])('refuses an invalid icon with the message "%s"', async (message, svg) => {
   await expect(sanitizeIconSvg(svg)).rejects.toThrow(message);
 });
 
-test('accepts drawings just within the limits', async () => {
+test('accepts SVGs just within the limits', async () => {
   for (const svg of [nested(128), wrap('<path/>'.repeat(49_999)), wrap('', 'viewBox="0,0 100 104"'), '<svg/>']) {
     expect(await sanitizeIconSvg(svg)).toContain('width="1024" height="1024"');
   }

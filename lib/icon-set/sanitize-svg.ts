@@ -1,4 +1,4 @@
-// Reduces the SVG that a model wrote to a plain drawing: shapes and colours, without scripts or external resources.
+// Reduces SVGs written by a model to plain artwork: shapes and colours, without scripts or external resources.
 import { escapeMarkup } from '@/lib/utils/escape-markup';
 import { type MarkupElement, parseMarkupInFrame } from '@/lib/utils/image/drawing-frame';
 import { ALLOWED_ATTRIBUTES, ALLOWED_ELEMENTS, STYLE_PROPERTIES } from './svg-names';
@@ -9,7 +9,7 @@ const MAX_DEPTH = 128;
 const MAX_SIDE = 8192;
 const OUTPUT_SIDE = '1024';
 
-/** Returns the cleaned drawing, square and 1024 pixels wide. */
+/** Returns the cleaned SVG, square and 1024 pixels wide. */
 export async function sanitizeIconSvg(svg: string): Promise<string> {
   if (svg.length > MAX_CHARACTERS || /<!(DOCTYPE|ENTITY)/i.test(svg)) throw new Error('Invalid SVG document');
   const root = await parseMarkupInFrame(svg).catch((cause) => {

@@ -33,7 +33,7 @@ test.each([
   [[242, 255, 255, 255], 255],
   [[0, 0, 0, 7], 0],
   [[0, 0, 0, 8], 8],
-] as const)('a pixel of %j on the border gets the alpha %i', (pixel, alpha) => {
+] as const)('a border pixel with the colour %j gets the alpha %i', (pixel, alpha) => {
   expect(clear([pixel], 1)).toEqual([[...pixel.slice(0, 3), alpha]]);
 });
 

@@ -21,7 +21,7 @@ function turnWhiteIntoClear(pixels: Uint8Array | Uint8ClampedArray): void {
   }
 }
 
-/** Clears only the background around the icon, as white areas inside a shape belong to it. */
+/** Clears only the background around the icon because white areas inside a shape belong to it. */
 function clearFromBorder(pixels: Uint8Array | Uint8ClampedArray, width: number, height: number): void {
   const queue = new Uint32Array(width * height);
   const visited = new Uint8Array(width * height);

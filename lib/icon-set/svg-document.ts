@@ -31,7 +31,7 @@ export function changeSvgRoot(svg: string, changes: Readonly<Record<string, stri
 export const resizeSvg = (svg: string, side: number): string =>
   changeSvgRoot(svg, { width: String(side), height: String(side) });
 
-/** Prefixes all ids, as drawings in one document would otherwise use each other's gradients. */
+/** Prefixes all ids because SVGs in one document would otherwise use each other's gradients. */
 export function renameSvgIds(svg: string, prefix: string): string {
   const ids = new Set(Array.from(svg.matchAll(/ id="([^"]*)"/g), ([, id]) => id));
   const rename = (id: string) => (ids.has(id) ? prefix + id : id);

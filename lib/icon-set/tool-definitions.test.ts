@@ -6,7 +6,7 @@ test.each([
   ['glimbra_iconset_generation_status', true],
   ['glimbra_glimbra_iconset_list', false],
   ['iconset_constructor', false],
-])('%s is a tool for icon sets: %s', (name, isTool) => {
+])('whether %s is a tool for icon sets: %s', (name, isTool) => {
   expect(isIconSetTool(name)).toBe(isTool);
 });
 

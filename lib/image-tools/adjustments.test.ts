@@ -9,13 +9,13 @@ const adjust = (color: readonly number[], change: Partial<typeof NO_ADJUSTMENTS>
 };
 
 test.each([
-  ['nothing', {}, [200, 100, 50, 9]],
+  ['no adjustments', {}, [200, 100, 50, 9]],
   ['no saturation', { saturation: 0 }, [124, 124, 124, 9]],
   ['no contrast', { contrast: 0 }, [128, 128, 128, 9]],
-  ['half as bright', { brightness: 50 }, [100, 50, 25, 9]],
-  ['too bright', { brightness: 200 }, [255, 200, 100, 9]],
-  ['all at once', { brightness: 110, contrast: 120, saturation: 150 }, [255, 90, 0, 9]],
-] as const)('%s', (_, change, expected) => {
+  ['half the brightness', { brightness: 50 }, [100, 50, 25, 9]],
+  ['more brightness than a channel can hold', { brightness: 200 }, [255, 200, 100, 9]],
+  ['all adjustments at once', { brightness: 110, contrast: 120, saturation: 150 }, [255, 90, 0, 9]],
+] as const)('computes a colour with %s', (_, change, expected) => {
   expect(adjust([200, 100, 50, 9], change)).toEqual(expected);
 });
 

@@ -15,11 +15,11 @@ function sharpenRow(...greys: readonly number[]): readonly number[] {
 }
 
 test.each([
-  ['a soft edge', [0, 0, 90, 200, 200], [0, 0, 0, 200, 200]],
-  ['its other half', [0, 0, 110, 200, 200], [0, 0, 200, 200, 200]],
-  ['a thin line', [200, 200, 90, 200, 200], [200, 200, 90, 200, 200]],
-  ['a gradient', [0, 8, 16, 24, 32], [0, 8, 16, 24, 32]],
-  ['an edge to what is clear', [200, 200, 120, CLEAR, CLEAR], [200, 200, 120, CLEAR, CLEAR]],
+  ['makes an intermediate pixel dark when the dark colour is nearer', [0, 0, 90, 200, 200], [0, 0, 0, 200, 200]],
+  ['makes an intermediate pixel light when the light colour is nearer', [0, 0, 110, 200, 200], [0, 0, 200, 200, 200]],
+  ['keeps a thin line', [200, 200, 90, 200, 200], [200, 200, 90, 200, 200]],
+  ['keeps a gradient', [0, 8, 16, 24, 32], [0, 8, 16, 24, 32]],
+  ['keeps an edge beside transparent pixels', [200, 200, 120, CLEAR, CLEAR], [200, 200, 120, CLEAR, CLEAR]],
 ])('%s', (_, row, sharpened) => {
   expect(sharpenRow(...row)).toEqual(sharpened);
 });

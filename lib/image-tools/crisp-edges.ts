@@ -1,11 +1,11 @@
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 
-/** The least squared distance between two colours that form an edge. */
+/** The minimum squared distance between two colours that form an edge. */
 const LEAST_CONTRAST = 1000;
 
 /**
- * Smooth edges have pixels with intermediate colours. Each gets the nearer of the two colours beside it, as the tracer
- * would assign these pixels to either side arbitrarily, and make circles bumpy.
+ * Smooth edges have pixels with intermediate colours. Each gets the nearer of the two colours beside it, because the
+ * tracer would assign these pixels to either side arbitrarily, and make circles bumpy.
  */
 export function sharpenEdges({ data, width, height }: PixelImage): PixelImage {
   const result = data.slice();

@@ -1,7 +1,7 @@
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 
 export interface RegionRules {
-  /** The greatest difference between the colours of a region and its first pixel, summed over all channels. */
+  /** The maximum difference between the colours of a region and its first pixel, summed over all channels. */
   readonly difference: number;
   /** The number of low bits that the tracer ignores in each channel. */
   readonly droppedBits: number;

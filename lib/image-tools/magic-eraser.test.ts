@@ -62,14 +62,14 @@ test('applies the tolerance to all three channels together', () => {
   ).toEqual(['..#']);
 });
 
-test('accepts any two opposite corners of a rectangle, also outside the image', () => {
+test('accepts any two opposite corners of a rectangle, even outside the image', () => {
   const erased = listErased(rectangleErase(paint(16, 30), 10.7, 20.2, 3.1, 5.9, 0));
   expect([erased.length, erased[0], erased.at(-1)]).toEqual([8 * 16, '3 5', '10 20']);
   expect(draw(rectangleErase(paint(3, 2), 1, 1, 99, 99, 0))).toEqual(['###', '#..']);
   expect(draw(rectangleErase(paint(2, 1), 5, 5, 9, 9))).toEqual(['##']);
 });
 
-test('keeps the centre of a lasso line that crosses itself', () => {
+test('keeps the centre when the lasso line crosses itself to form a star', () => {
   const star: Point[] = [0, 2, 4, 1, 3].map((corner) => {
     const angle = (2 * Math.PI * corner) / 5 - Math.PI / 2;
     return { x: 10 + 10 * Math.cos(angle), y: 10 + 10 * Math.sin(angle) };
@@ -135,7 +135,7 @@ test('matches the reference implementation for mazes and scribbles', () => {
   }
 });
 
-test('reports whether there may be a change to show', () => {
+test('reports whether an erasure may have changed the image', () => {
   const clear = () => paint(3, 3, () => [9, 9, 9, 0]);
   expect(eraseInPlace(clear(), { type: 'floodFill', startX: 0, startY: 0, tolerance: 0 })).toBe(false);
   expect(eraseInPlace(clear(), { type: 'rectangle', x1: 0, y1: 0, x2: 2, y2: 2 })).toBe(true);

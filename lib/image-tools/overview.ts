@@ -4,7 +4,7 @@ import { sampleStrip } from './strip-sample';
 
 /** The overview grows in steps of this many pixels, so that it isn't redrawn in each frame of a window resize. */
 const STEP = 64;
-/** The least resolution of the sample relative to the overview, if the image and `MAX_SAMPLE_SIDE` allow it. */
+/** The minimum resolution of the sample relative to the overview, if the image and `MAX_SAMPLE_SIDE` allow it. */
 const OVERSAMPLING = 1.5;
 /** Larger samples can't be scaled without a noticeable delay. */
 const MAX_SAMPLE_SIDE = 3000;

@@ -7,7 +7,7 @@ import { joinStrips, replaceStrips, type StripImage } from './strip-image';
 
 const load = async (url: string) => readPicture(await (await fetch(url)).blob());
 
-test('writes a picture unchanged, or with adjusted colours', async () => {
+test('writes an image unchanged, or with adjusted colours', async () => {
   const image = await load(
     paintPicture(30, 100, (context) => {
       context.fillStyle = '#102030';
@@ -25,7 +25,7 @@ test('writes a picture unchanged, or with adjusted colours', async () => {
   expect(bright.at(5, 99)).toEqual([32, 64, 96, 255]);
 });
 
-test('renders a vector drawing at least as large as an icon needs, up to a limit', async () => {
+test('renders an SVG at least as large as an icon needs, up to a limit', async () => {
   const draw = (size: string) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" ${size}><path d="M0 0H12V24H0z"/><foreignObject/></svg>`)}`;
   const image = await load(draw('width="24" height="12"'));
@@ -37,7 +37,7 @@ test('renders a vector drawing at least as large as an icon needs, up to a limit
   expect([huge.width, huge.height]).toEqual([4096, 1]);
 });
 
-test('keeps a vector drawing sharp when it is cropped, even twice', async () => {
+test('keeps an SVG sharp when it is cropped, even twice', async () => {
   const page = '<svg xmlns="http://www.w3.org/2000/svg" width="210mm" height="297mm" viewBox="0 0 210 297">';
   const image = await load(`data:image/svg+xml,${encodeURIComponent(`${page}<path d="M100 200h10v10h-10z"/></svg>`)}`);
   const millimetre = image.height / 297;
@@ -69,7 +69,7 @@ function createSlope(width: number, height: number): StripImage {
 const measureDifference = (one: Uint8ClampedArray, other: Uint8ClampedArray) =>
   one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - (other[at] ?? 0))), 0);
 
-test('draws the overview without seams, also when only a part is redrawn', async () => {
+test('draws the overview without seams, even when only a part is redrawn', async () => {
   const image = createSlope(1300, 1111);
   const overview = new Overview();
   const drawn = overview.draw(image, 500);

@@ -9,12 +9,12 @@ import { createContext } from './context';
 import type { PngAnswer, PngRequest } from './png.worker';
 import { createStripImage, cutSquare, type Square, STRIP_ROWS, type StripImage } from './strip-image';
 
-/** The least size of the longer side of a rendered vector drawing, which is enough for an icon. */
+/** The minimum length of a rendered SVG's longer side, which is enough for an icon. */
 const VECTOR_SIDE = 1024;
-/** Limits the size that a drawing specifies for itself, which can be any number. Each pixel takes time to draw. */
+/** Limits the size that an SVG specifies for itself, which can be any number. Each pixel takes time to draw. */
 const MAX_VECTOR_SIDE = 4096;
 
-/** The drawing that an image shows, the position of the image in it, and the size of a pixel in the drawing's units. */
+/** The SVG that an image shows, the position of the image in it, and the size of a pixel in the SVG's units. */
 interface Source {
   readonly drawing: Blob;
   readonly x: number;
@@ -22,7 +22,7 @@ interface Source {
   readonly scale: number;
 }
 
-/** The sources of images that show a drawing without any edits. */
+/** The sources of images that show an SVG without any edits. */
 const sources = new WeakMap<StripImage, Source>();
 
 export async function readPicture(file: Blob, signal?: AbortSignal): Promise<StripImage> {
@@ -34,7 +34,7 @@ export async function readPicture(file: Blob, signal?: AbortSignal): Promise<Str
   return image;
 }
 
-/** Renders a vector drawing again if possible, as a logo in the corner of a page has too few pixels for an icon. */
+/** Renders an SVG again if possible, because a logo in the corner of a page has too few pixels for an icon. */
 export async function cropPicture(image: StripImage, square: Square): Promise<StripImage> {
   const source = sources.get(image);
   const drawn = source && (await drawSquare(source, square).catch(() => null));

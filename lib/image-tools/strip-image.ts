@@ -1,6 +1,6 @@
 /**
  * Divides images that are edited step by step into strips of a few rows. Versions of an image share equal strips, so
- * that removing a speck from a large picture takes little more memory.
+ * that removing a speck from a large image takes little more memory.
  */
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
 import { yieldToEventLoop } from '@/lib/utils/yield-to-event-loop';

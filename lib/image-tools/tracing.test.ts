@@ -27,7 +27,7 @@ const listPaths = (svg: string) => [...svg.matchAll(/ d="([^"]*)"/g)].map(([, pa
 
 const BLOCK = 16;
 
-/** The mean difference, in levels, of the 16-pixel square that differs most on grey. It reveals small holes, too. */
+/** The mean difference, in levels, of the 16-pixel square that differs most on grey. It also reveals small holes. */
 function compare(one: PixelImage, other: PixelImage): number {
   const onGrey = ({ data }: PixelImage, index: number) => {
     const alpha = (data[index | 3] ?? 0) / 255;
@@ -47,12 +47,12 @@ const square = '<rect x="64" y="64" width="128" height="128" fill="#dc1e28"/>';
 const ring = '<circle cx="128" cy="128" r="80" fill="none" stroke="#1428dc" stroke-width="40"/>';
 const ground = '<rect width="256" height="256" fill="#ffd34d"/>';
 const pictures = {
-  'a square on a clear ground': square,
+  'a square on a transparent background': square,
   'a ring': ring,
-  'a picture without anything clear': `${ground}${square}`,
-  'a small clear hole in the middle':
+  'an opaque image': `${ground}${square}`,
+  'an image with a small transparent hole':
     '<path fill-rule="evenodd" fill="#229954" d="M0 0h256v256H0zM118 118v20h20v-20z"/>',
-  'round corners': `<clipPath id="c"><rect width="256" height="256" rx="56"/></clipPath><g clip-path="url(#c)">${ground}${ring}</g>`,
+  'an image with round corners': `<clipPath id="c"><rect width="256" height="256" rx="56"/></clipPath><g clip-path="url(#c)">${ground}${ring}</g>`,
   'a soft shadow': `<filter id="f" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="6"/></filter><rect x="64" y="76" width="128" height="128" opacity=".3" filter="url(#f)"/>${square}`,
   'black shapes': `<circle cx="90" cy="90" r="50"/><circle cx="180" cy="180" r="30"/>`,
   'all primary colours': ['#f00', '#0f0', '#00f', '#ff0', '#f0f', '#0ff', '#000', '#fff']
@@ -63,7 +63,7 @@ const cases = Object.entries(pictures).flatMap(([name, svg]) =>
   (['stacked', 'cutout'] as const).map((hierarchical) => ({ name, svg, hierarchical })),
 );
 
-test.each(cases)('$name looks the same after tracing, $hierarchical', async ({ svg, hierarchical }) => {
+test.each(cases)('tracing with $hierarchical shapes preserves the look of $name', async ({ svg, hierarchical }) => {
   const image = await draw(svg);
   const drawn = await readPixels(Buffer.from(trace(image, { hierarchical })));
   expect([drawn.width, drawn.height]).toEqual([SIZE, SIZE]);
@@ -79,13 +79,13 @@ function compareColors(one: PixelImage, other: PixelImage): number {
 const slope = (from: string, to: string) =>
   `<linearGradient id="s" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient><rect width="256" height="256" fill="url(#s)"/>`;
 const glow = '<radialGradient id="r"><stop stop-color="#7df"/><stop offset="1" stop-color="#124"/></radialGradient>';
-/** As full of colours and details as a photo. */
+/** As rich in colours and details as a photo. */
 const photo =
   '<filter id="n" x="0" y="0" width="1" height="1"><feTurbulence type="fractalNoise" baseFrequency=".012" numOctaves="4" seed="3"/><feColorMatrix values="2 0 0 0 -.5 0 2 0 0 -.5 0 0 2 0 -.5 0 0 0 0 1"/></filter><rect width="256" height="256" filter="url(#n)"/>';
 
 test.each([
   ['a gradient', slope('#ff9500', '#dc143c'), 3],
-  ['a gradient of greys', slope('#111', '#ddd'), 4],
+  ['a grey gradient', slope('#111', '#ddd'), 4],
   [
     'an icon with gradients',
     `${slope('#ff9500', '#dc143c')}${glow}<circle cx="128" cy="128" r="80" fill="url(#r)"/>`,
@@ -94,11 +94,11 @@ test.each([
   ['a photo', photo, 6],
   ['a flat icon', `${ground}${ring}${square}`, 1.5],
   [
-    'a flat icon of two darks',
+    'a flat icon in two dark colours',
     '<rect width="256" height="256" fill="#202020"/><path d="M64 64h128v128H64z" fill="#303030"/>',
     1,
   ],
-])('%s keeps its colours with any number of layers', async (_, svg, most) => {
+])('tracing preserves the colours of %s with any number of layers', async (_, svg, most) => {
   const image = await draw(svg);
   for (const layerDifference of [16, 4, 0]) {
     const drawn = await readPixels(Buffer.from(trace(image, { layerDifference })));
@@ -112,10 +112,10 @@ const specks = Array.from(
 ).join('');
 
 test.each([
-  ['a disc is round', '<circle cx="128" cy="128" r="120" fill="#c22"/>'],
-  ['a bar is straight', '<rect x="40" y="20" width="18" height="216" rx="9" fill="#c22"/>'],
-  ['what is around specks stays clear', `${specks}<circle cx="128" cy="128" r="40" fill="#276"/>`],
-])('%s, however finely its curves are divided', async (_, svg) => {
+  ['keeps a disc round', '<circle cx="128" cy="128" r="120" fill="#c22"/>'],
+  ['keeps a bar straight', '<rect x="40" y="20" width="18" height="216" rx="9" fill="#c22"/>'],
+  ['keeps the surroundings of specks transparent', `${specks}<circle cx="128" cy="128" r="40" fill="#276"/>`],
+])('%s, however finely curves are divided', async (_, svg) => {
   const image = await draw(svg);
   for (const lengthThreshold of [0.5, 1, 4, 10]) {
     const drawn = await readPixels(Buffer.from(trace(image, { hierarchical: 'cutout', lengthThreshold })));
@@ -123,26 +123,26 @@ test.each([
   }
 });
 
-test('sets a viewBox, so that the drawing scales with its display size', async () => {
+test('sets a viewBox, so that the SVG scales with its display size', async () => {
   for (const svg of [trace(await draw(square)), trace(await draw(ground)), trace(await draw(''))]) {
     expect(svg.match(/viewBox="[^"]*"/g)).toEqual(['viewBox="0 0 256 256"']);
   }
 });
 
-test('a square has four corners, and a ring its hole', async () => {
+test('traces a square with four corners, and a ring with its hole', async () => {
   const [corners = ''] = listPaths(trace(await draw(square), { mode: 'polygon' }));
   expect(corners.match(/[ML]/g)).toHaveLength(4);
   const rings = listPaths(trace(await draw(ring)));
   expect(rings.map((path) => path.match(/M/g)?.length)).toEqual([2]);
 });
 
-test('treats a transparent background as white in black and white', async () => {
+test('treats a transparent background as white when tracing in black and white', async () => {
   const svg = trace(await draw(pictures['black shapes']), { binary: true });
   expect(listPaths(svg)).toHaveLength(2);
   expect(new Set(svg.match(/fill="[^"]*"/g))).toEqual(new Set(['fill="#000000"']));
 });
 
-test('returns no paths for an empty image, and the size of a single pixel', () => {
+test('returns no paths for an empty image, and the original size of a single pixel', () => {
   const empty = { data: new Uint8ClampedArray(4 * 6), width: 3, height: 2 };
   expect(trace(empty)).toContain('width="3" height="2"');
   expect(listPaths(trace(empty))).toEqual([]);

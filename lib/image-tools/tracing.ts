@@ -19,11 +19,11 @@ export interface VectorizeOptions {
   readonly layerDifference?: number;
   /** Patches with a side of fewer pixels are left out. */
   readonly filterSpeckle?: number;
-  /** The least angle of a corner, in degrees. */
+  /** The minimum angle of a corner, in degrees. */
   readonly cornerThreshold?: number;
   /** Curves are divided until their segments are no longer than this, in pixels. */
   readonly lengthThreshold?: number;
-  /** The least angle at which a curve is split, in degrees. */
+  /** The minimum angle at which a curve is split, in degrees. */
   readonly spliceThreshold?: number;
   /** Decimal places of the coordinates. */
   readonly pathPrecision?: number;
@@ -49,7 +49,7 @@ export function traceImage(tracer: Tracer, image: PixelImage, options: Vectorize
   return { svg: addViewBox(traceOpaquePart(trace, prepared, settings), image), originalSize: { width, height } };
 }
 
-/** Without a viewBox, the drawing would be cut off when it is displayed at another size. */
+/** Without a viewBox, the SVG would be cut off when it is displayed at another size. */
 const addViewBox = (svg: string, { width, height }: Size) =>
   svg.replace(/<svg [^>]*(?=>)/, (start) => `${start} viewBox="0 0 ${width} ${height}"`);
 

@@ -21,7 +21,7 @@ test('reports when the tracer cannot be loaded, and loads it again once for all 
   ]);
 });
 
-test('fails with the message of the decoder for an invalid image, and aborts a trace by its signal', async () => {
+test("fails with the decoder's message for an invalid image, and stops tracing when its signal aborts", async () => {
   await expect(vectorizeImageBlob(new Blob(['?'], { type: 'image/png' }))).rejects.toThrow('could not be decoded');
   const noise = paintPicture(1500, 1500, (context) => {
     for (let at = 0; at < 40_000; at++) {

@@ -1,4 +1,4 @@
-/** Converts images to SVG on this device, without service or credits. A worker does it, as a photo takes seconds. */
+/** Converts images to SVG on this device, without service or credits. A worker does it because photos take seconds. */
 import tracerUrl from 'vtracer-wasm/vtracer.wasm?url';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { WorkerPool } from '@/lib/utils/worker-pool';

@@ -3,7 +3,7 @@ import { removeExtension } from '../utils/file-name';
 /** The service rejects longer names. */
 const LONGEST_NAME = 200;
 
-/** Longer than any useful name. The limit keeps lists of images small, as they include all names. */
+/** Longer than any useful name. The limit keeps lists of images small because they include all names. */
 export const MAX_IMAGE_NAME_LENGTH = 1000;
 
 interface ImageNames {

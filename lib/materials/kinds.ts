@@ -20,7 +20,7 @@ export const CLOUD_KINDS: Readonly<Record<CloudMaterialKind, CloudKindTraits>> =
 interface DeviceKindTraits {
   /** The kind under which the account stores the image. */
   readonly cloudKind: CloudMaterialKind;
-  /** Set for the user's own pictures, which leave this device only with the user's permission. */
+  /** Set for the user's own images, which leave this device only with the user's permission. */
   readonly isPrivate: boolean;
 }
 

@@ -18,7 +18,7 @@ interface LibraryItem {
   readonly desktopRemoteId?: string | null;
   /** Ids of equal images on this device, shown as this item. They are deleted with it, or one would take its place. */
   readonly copyIds?: readonly string[];
-  /** The address in the cloud, by which other panels may refer to the image. */
+  /** The URL in the cloud, by which other panels may refer to the image. */
   readonly remoteUrl?: string | null;
   /** The owner of an image that is stored by a page without a host: a user's id or "guest". */
   readonly storageUserId?: string;

@@ -35,16 +35,36 @@ const same = { imageUrl: '/same' };
 const bytes = { fileHash: 'abc' };
 
 it.each<[string, LibraryMaterialItem[], string[]]>([
-  ['two cloud ids are two images', [upload('c1', same), upload('c2', same)], ['c1', 'c2']],
-  ['an unlinked image of this device may be the cloud’s', [upload('c1', same), upload('mat_1', same)], ['mat_1']],
-  ['the address counts within a kind only', [ai('c1', same), upload('mat_1', same)], ['c1', 'mat_1']],
-  ['equal bytes', [upload('c1', bytes), upload('c3'), upload('mat_1', bytes)], ['mat_1', 'c3']],
-  ['a linked copy', [ai('mat_1', { desktopRemoteId: 'c1' }), ai('c1')], ['mat_1']],
-  ['the cloud’s wins over the page’s', [upload('local-1', { ...same, lastUsedAt: 9e12 }), upload('c1', same)], ['c1']],
-  ['the one used last wins', [upload('mat_1', { ...bytes, lastUsedAt: 9e12 }), upload('mat_2', bytes)], ['mat_1']],
-  ['else the later one', [upload('mat_1', bytes), upload('mat_2', bytes)], ['mat_2']],
-  ['what has no picture goes', [upload('c1', { imageUrl: '' }), upload('c2')], ['c2']],
-])('merges: %s', (_, items, ids) => {
+  ['images with different cloud ids stay separate', [upload('c1', same), upload('c2', same)], ['c1', 'c2']],
+  [
+    'an image on this device replaces a cloud image with the same URL',
+    [upload('c1', same), upload('mat_1', same)],
+    ['mat_1'],
+  ],
+  [
+    'images of different kinds stay separate, even with the same URL',
+    [ai('c1', same), upload('mat_1', same)],
+    ['c1', 'mat_1'],
+  ],
+  ['images with equal bytes become one', [upload('c1', bytes), upload('c3'), upload('mat_1', bytes)], ['mat_1', 'c3']],
+  [
+    'a linked copy on this device replaces its cloud image',
+    [ai('mat_1', { desktopRemoteId: 'c1' }), ai('c1')],
+    ['mat_1'],
+  ],
+  [
+    'a cloud image replaces one that the page has stored',
+    [upload('local-1', { ...same, lastUsedAt: 9e12 }), upload('c1', same)],
+    ['c1'],
+  ],
+  [
+    'the copy that was used last wins',
+    [upload('mat_1', { ...bytes, lastUsedAt: 9e12 }), upload('mat_2', bytes)],
+    ['mat_1'],
+  ],
+  ['of two unused copies, the later one in the list wins', [upload('mat_1', bytes), upload('mat_2', bytes)], ['mat_2']],
+  ['an image without a URL is dropped', [upload('c1', { imageUrl: '' }), upload('c2')], ['c2']],
+])('merges duplicates: %s', (_, items, ids) => {
   expect(mergeMaterialDuplicates(items).map(({ id }) => id)).toEqual(ids);
 });
 
@@ -65,9 +85,9 @@ it.each([
   [new Date(Number.NaN), 0],
   ['soon', 0],
   [null, 0],
-])('reads the time %j', (time, milliseconds) => expect(materialTimeMs(time)).toBe(milliseconds));
+])('converts the time %j to milliseconds', (time, milliseconds) => expect(materialTimeMs(time)).toBe(milliseconds));
 
-it('sorts by creation, and keeps the order of equal times', () => {
+it('sorts by creation time, and keeps the order of items with equal times', () => {
   const items = [upload('c1'), upload('c2', { createdAt: '2025-01-05' }), upload('c3')];
   expect(sortByCreation(items, 'desc').map(({ id }) => id)).toEqual(['c2', 'c1', 'c3']);
   expect(sortByCreation(items, 'asc').map(({ id }) => id)).toEqual(['c1', 'c3', 'c2']);

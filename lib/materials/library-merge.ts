@@ -19,7 +19,7 @@ export function isSameMaterial(a: LibraryMaterialItem, b: LibraryMaterialItem): 
   return hash !== null && hash === getFileHash(b);
 }
 
-/** A merged item takes the position of the first duplicate. Runs in linear time, as libraries can be large. */
+/** A merged item takes the position of the first duplicate. Runs in linear time because libraries can be large. */
 export function mergeMaterialDuplicates(items: Iterable<LibraryMaterialItem>): LibraryMaterialItem[] {
   const merged: LibraryMaterialItem[] = [];
   const places = new Map<string, number[]>();

@@ -11,7 +11,7 @@ const NAME_PROMPT_LENGTH = 50;
 
 const getFilename = (item: LibraryMaterialItem) => ('filename' in item && item.filename) || '';
 const getPrompt = (item: LibraryMaterialItem) => ('prompt' in item && item.prompt) || '';
-/** Prefers the text that the user typed, as the prompt that the AI received is longer. */
+/** Prefers the text that the user typed, because the prompt that the AI received is longer. */
 const getDescription = (item: LibraryMaterialItem) =>
   ('generationMeta' in item && item.generationMeta?.userDescription) || getPrompt(item);
 
@@ -28,7 +28,7 @@ export function getCardTitle(item: LibraryMaterialItem): string {
   return item.displayName || getFilename(item) || shortText;
 }
 
-/** Not shortened, as a row has room for the whole text. */
+/** Not shortened because a row has room for the whole text. */
 export const getListTitle = (item: LibraryMaterialItem): string =>
   item.displayName || getFilename(item) || getDescription(item);
 

@@ -8,6 +8,6 @@ test.each([
   ['glimbra-local://material/', null],
   ['glimbra-local://model/mat_1', null],
   ['https://elsewhere.example/glimbra-local://material/mat_1', null],
-])('%s is the address of %s', (url, id) => {
+])('the material id in the URL %s is %s', (url, id) => {
   expect(getAddressedMaterialId(url)).toBe(id);
 });

@@ -1,4 +1,4 @@
-/** The ids and addresses of images that are stored on this device. */
+/** The ids and URLs of images that are stored on this device. */
 
 const LOCAL_SCHEME = 'glimbra-local:';
 const MATERIAL_ADDRESS = /^glimbra-local:\/\/material\/([^/?#]+)/;
@@ -13,17 +13,17 @@ export const isLocalAddress = (url: string): boolean => url.startsWith(LOCAL_SCH
 
 export const toMaterialAddress = (id: string): string => `${LOCAL_SCHEME}//material/${encodeURIComponent(id)}`;
 
-/** Returns the address of the host's thumbnail of a stored image, for lists. */
+/** Returns the URL of the host's thumbnail of a stored image, for lists. */
 export const toSmallPictureAddress = (address: string): string => `${address}?thumb=1&form=webp`;
 
-/** All addresses from which pages load an image: its own, the system's thumbnail, and the host's thumbnail. */
+/** All URLs from which pages load an image: its own, the system's thumbnail, and the host's thumbnail. */
 export const listLoadedAddresses = (address: string): readonly string[] => [
   address,
   `${address}?thumb=1`,
   toSmallPictureAddress(address),
 ];
 
-/** Null when the address doesn't belong to a stored material. */
+/** Null when the URL doesn't belong to a stored material. */
 export function getAddressedMaterialId(url: string): string | null {
   const id = MATERIAL_ADDRESS.exec(url)?.[1];
   if (!id) return null;

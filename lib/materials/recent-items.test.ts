@@ -24,15 +24,20 @@ test('shows a cloud image and its copy on this device once, with the later use',
 
 test.each([
   [
-    'two cloud ids with one address',
+    'those with different cloud ids stay separate, even with the same URL',
     item('mat_1', { desktopRemoteId: 'a' }),
     item('b', { imageUrl: item('mat_1').imageUrl }),
     2,
   ],
-  ['one address', item('mat_1'), item('b', { imageUrl: item('mat_1').imageUrl }), 1],
-  ['one address, but another kind', item('mat_1'), item('b', { imageUrl: item('mat_1').imageUrl, type: 'ai' }), 2],
-  ['no address', item('a'), item('b', { imageUrl: ' ' }), 1],
-])('tells images apart: %s', (_, one, other, count) => {
+  ['those with the same URL become one', item('mat_1'), item('b', { imageUrl: item('mat_1').imageUrl }), 1],
+  [
+    'those of different kinds stay separate, even with the same URL',
+    item('mat_1'),
+    item('b', { imageUrl: item('mat_1').imageUrl, type: 'ai' }),
+    2,
+  ],
+  ['one without a URL is dropped', item('a'), item('b', { imageUrl: ' ' }), 1],
+])('merges recent images: %s', (_, one, other, count) => {
   expect(mergeRecentMaterials([one, other])).toHaveLength(count);
 });
 
@@ -42,7 +47,7 @@ test('keeps the ten images that were last used or added', () => {
   expect(ids).toEqual(['used', 'a11', 'a10', 'a9', 'a8', 'a7', 'a6', 'a5', 'a4', 'a3']);
 });
 
-test('keeps later uses when the list is outdated', () => {
+test('keeps later times of use when the list is outdated', () => {
   const shown = [item('a', { lastUsedAt: 1_900_000_000 }), item('b')];
   expect(keepNewerUses([item('a', { lastUsedAt: 1_800_000_001 }), item('b')], shown)).toEqual(shown);
 });

@@ -64,7 +64,7 @@ export function mergeRecentMaterials(items: Items): Items {
   return merged.sort((a, b) => recentSortTime(b) - recentSortTime(a)).slice(0, LIMIT);
 }
 
-/** Keeps later times of use that are already shown, as a list that was just read may lack the latest ones. */
+/** Keeps later times of use that are already shown, because a list that was just read may lack the latest ones. */
 export function keepNewerUses(items: Items, shown: Items): Items {
   const uses = new Map(shown.flatMap(({ id, imageUrl, lastUsedAt }) => [id, imageUrl].map((key) => [key, lastUsedAt])));
   return items.map((item) => {
@@ -93,7 +93,7 @@ function combine(known: RecentMaterialItem, item: RecentMaterialItem): RecentMat
   };
 }
 
-/** Prefers images in the host's store, as they are available offline, too. */
+/** Prefers images in the host's store because they are also available offline. */
 function chooseWinner(known: RecentMaterialItem, item: RecentMaterialItem): RecentMaterialItem {
   const isStored = ({ id, desktopRemoteId }: RecentMaterialItem) => isDesktopMaterialId(id) || Boolean(desktopRemoteId);
   const isOfPage = ({ id }: RecentMaterialItem) => id.startsWith('local-');

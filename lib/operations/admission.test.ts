@@ -13,7 +13,7 @@ it.each([
   ['POST', '/api/x402/ai/v1/topups/intents/a/b/pay', false],
   ['POST', '/api/x402/ai/v1/topups/intents//pay', false],
   ['POST', '///', false],
-])('%s %s is new work: %s', (method, path, expected) => {
+])('whether %s %s starts new work: %s', (method, path, expected) => {
   expect(isNewWorkRequest(path, method)).toBe(expected);
   expect(isDesktopPaidRequest(path, method)).toBe(expected);
 });
@@ -24,7 +24,7 @@ it.each([
   ['POST', '/api/agent/tools/execute', true],
   ['POST', '/api/credits/topup-anything', true],
   ['GET', '/api/credits/topup', false],
-])('%s %s is paid on the desktop only: %s', (method, path, expected) => {
+])('whether %s %s is a paid request that only the desktop host sends: %s', (method, path, expected) => {
   expect(isDesktopPaidRequest(path, method)).toBe(expected);
   expect(isNewWorkRequest(path, method)).toBe(false);
 });

@@ -13,7 +13,7 @@ function createMemory() {
   };
 }
 
-test('repeats an order under the same id when its agent left before the response', async () => {
+test('repeats an order under the same id when its agent disconnected before the response', async () => {
   const agent = new AbortController();
   const sentIds: unknown[] = [];
   const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {
@@ -29,7 +29,7 @@ test('repeats an order under the same id when its agent left before the response
   expect(next).not.toBe(lost);
 });
 
-test('sends no order for an agent that has already left, but sends its next try', async () => {
+test('sends no order for an agent that has already disconnected, but sends its next attempt', async () => {
   const sentIds: unknown[] = [];
   const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {
     sentIds.push(requestId);

@@ -25,7 +25,7 @@ export interface PaidOrder {
   readonly body: Fields;
   /** The image to work on, by which a running job is found again. Without it, accepted orders aren't kept. */
   readonly source?: string;
-  /** All images that the result is a version of. The running job is found by any of them, too. */
+  /** All images that the result is a version of. The running job can also be found by any of them. */
   readonly versions?: readonly string[];
   /** Plain data for the caller that finds the order again. */
   readonly details?: Fields;
@@ -113,7 +113,9 @@ export class PaidOrders {
     this.#send = send;
   }
 
-  /** Never rejects. An aborted order counts as lost even if a response arrives later, as the caller doesn't get it. */
+  /**
+   * Never rejects. An aborted order counts as lost even if a response arrives later, because the caller doesn't get it.
+   */
   async place(order: PaidOrder, signal?: AbortSignal): Promise<OrderOutcome> {
     const { requestId, isEarlier } = await this.#open(order);
     const release = () => this.#sentIds.delete(requestId);
@@ -161,7 +163,7 @@ export class PaidOrders {
     });
   }
 
-  /** Marks images as versions of each other, so that the jobs for one are found by the others, too. */
+  /** Marks images as versions of each other, so that the jobs for one are also found by the others. */
   async linkVersions(account: string, versions: readonly string[]): Promise<void> {
     await this.#change(account, (orders) => relateOrders(orders, versions));
   }

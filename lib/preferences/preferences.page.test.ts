@@ -41,7 +41,7 @@ test('shares one request between two readers, and copies the values of the accou
   expect(await readSide(false)).toBe('left');
 });
 
-test('replaces a value that the account lacks by that of this device, or by the default when reading several', async () => {
+test('replaces a value that the account lacks with the one on this device, or with the default when several are read', async () => {
   install(sampleAnswer({ preferences: { privacy_cloud_sync: 'false' } }));
   localStorage.setItem('privacy_analytics', 'false');
   localStorage.setItem('style_editor_position', '');
@@ -86,7 +86,7 @@ test('drops a response for the previous user', async () => {
   expect(await readSide()).toBe('left');
 });
 
-test('moves a guest’s app name to the first account, and hides it from all other users', async () => {
+test("moves a guest's app name to the first account, and hides it from all other users", async () => {
   install(sampleAnswer({ preferences: {} }));
   const readNameOf = (userId: string | null) => {
     useSessionStore.getState().setSession(userId ? sampleSession(userId) : null);
@@ -126,7 +126,7 @@ test('applies the privacy choices of an account from the sign-in on', async () =
   await vi.waitFor(() => expect([isCloudSyncAllowed(), isAnalyticsAllowed()]).toEqual([false, true]));
 });
 
-test('restores a user’s choices while the service is unavailable, and treats those of a new user as unknown', async () => {
+test("restores a user's choices while the service is unavailable, and treats those of a new user as unknown", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { methods } = install(sampleAnswer('', 500));
   const signInAs = (userId: string) => useSessionStore.getState().setSession(sampleSession(userId));
@@ -235,7 +235,7 @@ test.each([
   ['FALSE', true],
   ['0', true],
   ['false', false],
-])('a privacy flag that holds %s: allowed %s', (value, isAllowed) => {
+])('whether a privacy flag stored as %s allows sync and analytics: %s', (value, isAllowed) => {
   if (value !== null) {
     localStorage.setItem('privacy-cloud-sync', value);
     localStorage.setItem('privacy-analytics', value);

@@ -1,6 +1,6 @@
 /**
  * The privacy choices of the signed-in user, as far as they are known on this device. Each user's choices are stored
- * and restored at the next sign-in. Code that uploads pictures must also check with the account: `isCloudCopyAllowed`.
+ * and restored at the next sign-in. Code that uploads images must also check with the account: `isCloudCopyAllowed`.
  */
 import { isRecord } from '@/lib/utils/records';
 import { getSessionUserId, onSessionUserChange, toStorageUserId } from '@/stores/session';
@@ -86,7 +86,7 @@ function showFlags(choices: Partial<PrivacyChoices>, keep = () => {}): void {
   window.dispatchEvent(new CustomEvent('privacy-settings-changed', { detail: readPrivacyFlags() }));
 }
 
-/** Restores this user's choices, as those of another user must not apply to their pictures. */
+/** Restores this user's choices because those of another user must not apply to their images. */
 function recallChoices(userId: string | null): void {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(toKey(userId)) ?? '{}');

@@ -34,7 +34,7 @@ export async function readServerPreferences(): Promise<PreferenceMap | null> {
 }
 
 /**
- * Whether the user's own pictures and exports may be uploaded to this account. Must be called for each upload, as
+ * Whether the user's own images and exports may be uploaded to this account. Must be called for each upload because
  * another device may have just forbidden it. Rejects when the account can't be read; uploads then have to wait.
  */
 export async function isCloudCopyAllowed(expectedNamespace: StorageNamespace): Promise<boolean> {
@@ -56,7 +56,7 @@ export async function fetchCloudSyncAllowed(expectedNamespace: StorageNamespace)
   }
 }
 
-/** While this is true, `readServerPreferences` resolves to null, as the account's copy is about to change. */
+/** While this is true, `readServerPreferences` resolves to null because the account's copy is about to change. */
 export const isWritingPreferences = (): boolean => pendingWrites.size > 0;
 
 /** Returns whether the service accepted the values. Until it does, they are kept for the user's next visit. */

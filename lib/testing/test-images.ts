@@ -1,6 +1,6 @@
-// Paints pictures for tests that run in a page, and reads the pixels of results.
+// Paints images for tests that run in a page, and reads the pixels of results.
 
-/** A data URL of a picture that `draw` paints. */
+/** A data URL of an image that `draw` paints. */
 export function paintPicture(width: number, height: number, draw: (context: CanvasRenderingContext2D) => void): string {
   const canvas = document.createElement('canvas');
   canvas.width = width;

@@ -25,7 +25,7 @@ test.each([
   ['rgb(1.5, 2, 3)', 100, null],
   ['hsl(120, 100, 50)', 100, null],
   ['', 100, null],
-])('reads %s at %i %% as %s', (text, alpha, hexa) => {
+])('reads "%s" with a default opacity of %i percent as %s', (text, alpha, hexa) => {
   expect(parseColorToHexa(text, alpha)).toBe(hexa);
   expect(console.warn).not.toHaveBeenCalled();
 });
@@ -43,7 +43,7 @@ test.each([
   ['#FF000080', 'hsla', 'hsla(0, 100%, 50%, 0.50)'],
   ['#808080FF', 'hsla', 'hsla(0, 0%, 50%, 1.00)'],
   ['hsl(210, 50%, 40%)', 'rgba', 'rgba(51, 102, 153, 1.00)'],
-] as const)('writes %s in %s', (color, format, text) => {
+] as const)('writes %s in the format %s', (color, format, text) => {
   expect(formatHexaColor(color, format)).toBe(text);
 });
 
@@ -65,7 +65,7 @@ test.each([
   ['#0a0b0c', 'rgba(10, 11, 12, 1)'],
   ['#00000033', 'rgba(0, 0, 0, 0.2)'],
   ['#FFF', 'rgba(0, 0, 0, 1)'],
-])('%s is %s in styles', (hexa, rgba) => {
+])('converts %s to %s for CSS', (hexa, rgba) => {
   expect(hexaToRgba(hexa)).toBe(rgba);
   expect(vi.mocked(console.warn).mock.calls).toEqual(hexa === '#FFF' ? [['Invalid HEXA format: #FFF']] : []);
 });

@@ -7,7 +7,7 @@ test.each([
   [404, 'An unknown error occurred'],
   [{ code: 1 }, 'An unknown error occurred'],
   [undefined, 'An unknown error occurred'],
-])('%o is described as "%s"', (value, text) => {
+])('describes the error "%s" as "%s"', (value, text) => {
   expect(describeError(value)).toBe(text);
 });
 
@@ -18,7 +18,7 @@ test.each([
   [parse('{"half').message, 'trouble'],
   [new Error(''), 'trouble'],
   [new Error('Out of paint'), 'Out of paint'],
-])('%o from the service reads "%s"', (error, text) => {
+])('describes the service failure "%s" as "%s"', (error, text) => {
   expect(describeServiceFailure(error, { network: 'offline', serverError: 'trouble' })).toBe(text);
 });
 

@@ -6,6 +6,6 @@ test.each([
   ['Acme 2.0 final', 'Acme 2.0 final'],
   ['Acme 2.0 final.jpeg', 'Acme 2.0 final'],
   ['.png', ''],
-])('%s is called %s', (fileName, name) => {
+])('removes only an image extension: "%s" becomes "%s"', (fileName, name) => {
   expect(removeExtension(fileName)).toBe(name);
 });

@@ -5,13 +5,13 @@ export function removeExtension(fileName: string): string {
   return imageMimeTypeOfName(fileName) ? fileName.slice(0, fileName.lastIndexOf('.')) : fileName;
 }
 
-/** Replaces spaces and characters that file systems refuse by "-". */
+/** Replaces spaces and characters that file systems refuse with "-". */
 export function hyphenate(text: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are among what file systems refuse
   return text.replace(/[<>:"/\\|?*\u0000-\u001F\s-]+/g, '-');
 }
 
-/** Keeps letters and digits of any script, "_" and "-". The rest becomes "-", also the invisible mark in "❤️". */
+/** Keeps letters and digits of any script, "_" and "-". The rest becomes "-", including the invisible mark in "❤️". */
 export const hyphenateSymbols = (text: string): string => text.replace(/(?:[^\p{L}\p{M}\p{N}_-]|\uFE0F)+/gu, '-');
 
 /** Shortens a text without leaving half an emoji at the end. */

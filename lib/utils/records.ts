@@ -16,10 +16,10 @@ export const textOrNull = (value: unknown): string | null => (typeof value === '
 
 export const textOrUndefined = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
 
-/** Undefined for an empty text, too. */
+/** Also undefined for an empty text. */
 export const nonEmptyText = (value: unknown): string | undefined => (isNonEmptyText(value) ? value : undefined);
 
-/** Null for an empty text, too. */
+/** Also null for an empty text. */
 export const nonEmptyTextOrNull = (value: unknown): string | null => (isNonEmptyText(value) ? value : null);
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value);

@@ -1,4 +1,4 @@
-/** The message with which a pool's worker answers a request. */
+/** The message with which a pool's worker responds to a request. */
 export type WorkerAnswer<Result = unknown> = { readonly result: Result } | { readonly error: unknown };
 
 export const MAX_WORKERS = Math.min(8, globalThis.navigator?.hardwareConcurrency || 1);
@@ -23,8 +23,8 @@ interface PoolLimits<Request> {
 }
 
 /**
- * Runs each request in a worker of its own, by default up to `MAX_WORKERS` at once. Idle workers are kept for a while,
- * as starting a worker takes longer than most requests.
+ * Runs each request in a worker of its own, by default up to `MAX_WORKERS` at once. Idle workers are kept for a while
+ * because starting a worker takes longer than most requests.
  */
 export class WorkerPool<Request> {
   private readonly start: () => PoolWorker;

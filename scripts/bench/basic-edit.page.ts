@@ -1,4 +1,4 @@
-// Shows the dialog that edits images on this device, with a large picture.
+// Shows the dialog that edits images on this device, with a large image.
 import { createElement as create } from 'react';
 import { createRoot } from 'react-dom/client';
 import styles from '@/app/root.css?inline';
@@ -11,7 +11,7 @@ const find = (selector: string) => document.querySelector<HTMLElement>(selector)
 const findButton = (text: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === text);
 const isWaiting = () => find('canvas')?.parentElement?.querySelector('[style*="wait"]') != null;
 
-/** Opens a picture of `side` pixels. Resolves to the milliseconds until it can be edited. */
+/** Opens an image of `side` pixels. Resolves to the milliseconds until it can be edited. */
 export async function openDialog(side: number): Promise<number> {
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
   const image = URL.createObjectURL(await paintPicture(side));

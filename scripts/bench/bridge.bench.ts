@@ -1,5 +1,5 @@
 // The speed of the bridge between pages and host: small calls, and messages of 100 MB. Copying 100 MB within the page
-// is timed for comparison, as it shows how busy the machine is.
+// is timed for comparison because it shows how busy the machine is.
 import { startTestShell } from '@/desktop/shell/testing/test-shell';
 
 const PAGE = `<script type="module">

@@ -1,4 +1,4 @@
-// The editor with a 4096-pixel picture: how smoothly a slider drags, and how soon the platforms' icons are redrawn.
+// The editor with a 4096-pixel image: how smoothly a slider drags, and how soon the platforms' icons are redrawn.
 import tailwindcss from '@tailwindcss/vite';
 import { getPresetNames } from '@/lib/generator/presets';
 import { offlineIconsPlugin } from '../build/offline-icons';

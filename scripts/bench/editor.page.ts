@@ -1,4 +1,4 @@
-// Shows the editor's preview and style panel with a large picture, for the benchmark.
+// Shows the editor's preview and style panel with a large image, for the benchmark.
 import { createElement as create, useMemo } from 'react';
 import { createRoot } from 'react-dom/client';
 import styles from '@/app/root.css?inline';
@@ -41,7 +41,7 @@ function Editor({ image }: { readonly image: string }) {
   );
 }
 
-/** Opens a picture of `side` pixels. Resolves when it can be edited. */
+/** Opens an image of `side` pixels. Resolves when it can be edited. */
 export async function openEditor(side: number): Promise<void> {
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
   const root = document.body.appendChild(document.createElement('div'));
@@ -67,7 +67,7 @@ export async function countFrames(field: 'iconScale' | 'iconRotation', style: ob
 
 let lastScale = 70;
 
-/** Milliseconds from a style change until all platform tiles show it, and the number of distinct pictures in them. */
+/** Milliseconds from a style change until all platform tiles show it, and the number of distinct images in them. */
 export async function timeTiles(presets: readonly string[]) {
   useEditorStore.getState().setSelectedPresets(presets);
   document.querySelector<HTMLElement>('[aria-label="Render"]')?.click();
@@ -84,7 +84,7 @@ export async function timeTiles(presets: readonly string[]) {
   const times: number[] = [];
   for (let run = 0; run < 5; run++) {
     const start = performance.now();
-    // Each run needs a new style, as a known one would be served from the cache.
+    // Each run needs a new style because a known one would be served from the cache.
     useEditorStore.getState().updateIconScale(++lastScale);
     await waitFor(() => findPictures().length === 0);
     await waitFor(areThere);
@@ -93,7 +93,7 @@ export async function timeTiles(presets: readonly string[]) {
   return { time: times.sort((a, b) => a - b)[2] ?? 0, pictures: new Set(findPictures().map(({ src }) => src)).size };
 }
 
-/** Milliseconds that the browser takes to scale and encode the same pictures one by one, without any style. */
+/** Milliseconds that the browser takes to scale and encode the same images one by one, without any style. */
 export async function timeCanvases(preset: string): Promise<number> {
   const picture = await createImageBitmap(await paintPicture(1024));
   const sizes = new Set(getPreset(preset)?.sizes.map(({ width }) => width));

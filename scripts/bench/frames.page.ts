@@ -23,7 +23,7 @@ export function pause(milliseconds: number): Promise<unknown> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
-/** A picture with as much detail as a generated one. */
+/** An image with as much detail as a generated one. */
 export async function paintPicture(side: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(side, side);
   const context = canvas.getContext('2d');

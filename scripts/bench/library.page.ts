@@ -3,13 +3,13 @@ import { nextFrame, paintPicture, pause } from './frames.page';
 
 const PICTURES = 10_000;
 const FILES = 200;
-/** `.scroll-knob` excludes the strip of recent images, which has such tiles, too. */
+/** `.scroll-knob` excludes the strip of recent images, which has the same kind of tiles. */
 const TILE = '.scroll-knob [data-index]';
 
 /** The position of the library's list, and the width of a tile. */
 let view = { place: new DOMRect(), side: 0 };
 
-/** Milliseconds from the click until the first row of pictures is drawn. */
+/** Milliseconds from the click until the first row of images is drawn. */
 export async function timeOpening(): Promise<number> {
   const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Full Library');
   const start = performance.now();
@@ -28,7 +28,7 @@ export async function timeOpening(): Promise<number> {
   return time;
 }
 
-/** Replaces the application by a plain list of the same size, with as many pictures of the same size. */
+/** Replaces the application with a plain list of the same size, with as many images of the same size. */
 export async function showPlainPictures(): Promise<void> {
   const { place, side } = view;
   const files = await Promise.all(Array.from({ length: FILES }, () => paintPicture(384)));

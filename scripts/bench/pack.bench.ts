@@ -1,4 +1,4 @@
-// Makes the icons of all platforms from one 1024-pixel picture, and compares the time with that of `sharp`.
+// Makes the icons of all platforms from one 1024-pixel image, and compares the time with that of `sharp`.
 import sharp from 'sharp';
 import { getAllPresets } from '@/lib/generator/presets';
 import type { PackTime, PageTime } from './pack-time';

@@ -61,8 +61,8 @@ export async function run(): Promise<void> {
 }
 
 /**
- * Runs a script in the application's page, and lets it send requests to other servers. Uses no browser driver, as that
- * would receive a copy of all responses. Returns a function that ends the connection, and with it that permission.
+ * Runs a script in the application's page, and lets it send requests to other servers. Uses no browser driver because
+ * that would receive a copy of all responses. Returns a function that ends the connection, and with it that permission.
  */
 async function runInPage(app: App, script: string): Promise<() => void> {
   const address = await eventually('the page has loaded', async () => {
@@ -86,8 +86,8 @@ async function runInPage(app: App, script: string): Promise<() => void> {
 }
 
 /**
- * Runs in the page. The two ways alternate, as the load of the machine varies, and the median counts. The page's own
- * requests go to addresses outside `/api`, as the host intercepts those within.
+ * Runs in the page. The two ways alternate because the load of the machine varies, and the median counts. The page's
+ * own requests go to URLs outside `/api` because the host intercepts those within.
  */
 const measure = `async (universalFetch, origin) => {
   const time = async (ask, path) => {

@@ -11,7 +11,7 @@ import { startScreen } from '../../desktop/shell/testing/screen';
 import { endApps, findPage, startApp } from '../../e2e/app';
 
 const RUNS = 7;
-/** The first runs create the profiles, and last longer: the browser caches scripts only when a page stays open. */
+/** The first runs create the profiles, and take longer: the browser caches scripts only when a page stays open. */
 const FIRST_RUNS = 2;
 const FIRST_RUN_MS = 3000;
 const IDLE_MS = 5000;
@@ -26,7 +26,7 @@ export async function run(): Promise<void> {
       await timeApp(join(folder, 'app'), FIRST_RUN_MS);
       await timeEmptyWindow(join(folder, 'empty'), FIRST_RUN_MS);
     }
-    // The two alternate, as the load of the machine varies.
+    // The two alternate because the load of the machine varies.
     for (let run = 0; run < RUNS; run++) {
       ours.push(await timeApp(join(folder, 'app')));
       empty.push(await timeEmptyWindow(join(folder, 'empty')));

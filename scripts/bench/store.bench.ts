@@ -112,7 +112,7 @@ async function reportImports(store: DesktopStore): Promise<void> {
   await mkdir(folder);
   let plain = 0;
   let imports = 0;
-  // The two alternate, as the load of the disk varies.
+  // The two alternate because the load of the disk varies.
   for (const [index, bytes] of images.entries()) {
     plain += await time(() => writePlain(join(folder, `${index}.png`), bytes));
     imports += await time(() => store.importMaterialBytes(bytes, { fileName: `${index}.png` }));

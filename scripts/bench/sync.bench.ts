@@ -109,7 +109,7 @@ async function traceLongestTask(page: Page, work: () => Promise<void>): Promise<
 
 const readState = (page: Page) => page.evaluate<DesktopSyncProgress | null>('glimbra.sync.getState()');
 
-/** Measures the sync after `last`. By its start, the screens that follow a sign-in or a start have opened. */
+/** Measures the sync after `last`. By the time it starts, the screens that follow a sign-in or a start have opened. */
 async function measure(page: Page, name: string, last: DesktopSyncProgress | null = null): Promise<void> {
   await waitFor(async () => (await readState(page))?.startedAt !== last?.startedAt);
   const longest = await traceLongestTask(page, () =>

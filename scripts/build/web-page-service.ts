@@ -7,7 +7,7 @@ const SERVICE_PATHS =
   '^/(api|auth|checkout|credits|download|faq|pricing|privacy-policy|reset-password|support|terms-of-service|[a-z]{2})(?=[/?]|$)';
 /** Model files for image tools that run on this device. Workers fetch them, and their requests don't name the page. */
 const MODELS_PATH = '/models/';
-/** The editor's addresses on the site. Here they redirect to the page of the web edition. */
+/** The editor's URLs on the site. Here they redirect to the page of the web edition. */
 const EDITOR_ADDRESS = /^\/(editor)?(\?.*)?$/;
 
 /**

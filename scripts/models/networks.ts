@@ -1,5 +1,5 @@
 // Three small neural networks that replace the trained ones, which aren't public yet, with the same inputs and outputs.
-// They treat an area as background when it is connected to the picture's edge and has a colour found there.
+// They treat an area as background when it is connected to the image's edge and has a colour found there.
 import { type Constant, type Layer, writeNetwork } from './onnx';
 
 const floats = (values: readonly number[], shape: readonly number[] = [values.length]): Constant => ({
@@ -64,7 +64,7 @@ export function writeDepthNetwork(): Uint8Array<ArrayBuffer> {
         settings: { axis: 1 },
       },
       { operator: 'Transpose', inputs: ['by channel'], output: 'colours', settings: { perm: [1, 0] } },
-      // One convolution for all samples, as the squared distance of two colours is |a - b|² = |a|² - 2ab + |b|².
+      // One convolution for all samples because the squared distance of two colours is |a - b|² = |a|² - 2ab + |b|².
       {
         operator: 'ReduceSumSquare',
         inputs: ['colours'],
@@ -114,7 +114,7 @@ export function writeMattingNetwork(): Uint8Array<ArrayBuffer> {
       { operator: 'Conv', inputs: ['rgbd_input', 'distance weights', 'distance start'], output: 'distance' },
       { operator: 'Clip', inputs: ['distance', 'zero', 'one'], output: 'unlike the edge' },
       { operator: 'Sub', inputs: ['one', 'unlike the edge'], output: 'like the edge' },
-      // Fills large cells first, as crossing the picture takes many steps, and then pixels up to the subject's edge.
+      // Fills large cells first, because crossing the image takes many steps, and then pixels up to the subject's edge.
       { operator: 'MaxPool', inputs: ['unlike the edge'], output: 'closed cells', settings: cells },
       { operator: 'Sub', inputs: ['one', 'closed cells'], output: 'open cells' },
       { operator: 'Min', inputs: ['frame', 'open cells'], output: 'cells 0' },

@@ -41,16 +41,16 @@ test('after three failed starts, the former version and the current one alternat
   expect(versions).toEqual(['1.1.0', '1.1.0', '1.1.0', '1.0.0', '1.1.0', '1.0.0', '1.1.0']);
 });
 
-test('a user who can’t write the count gets the current version, whatever the count is', () => {
+test("a user who can't write the count gets the current version, whatever the count is", () => {
   write('starts', 'start\n'.repeat(3));
   const launch = `trap '' XFSZ; ulimit -f 0; exec '${join(folder, 'glimbra')}'`;
   expect(spawnSync('sh', ['-c', launch], { cwd: '/', encoding: 'utf8' }).stdout).toBe('1.1.0|/');
 });
 
 test.each<[what: string, change: () => void]>([
-  ['has only the current one', () => rmSync(join(folder, 'former'))],
-  ['finds that one gone', () => rmSync(join(folder, 'versions/1.0.0'), { recursive: true })],
-  ['can’t count, as the folder is not the user’s', () => mkdirSync(join(folder, 'starts'))],
+  ['knows of no former version', () => rmSync(join(folder, 'former'))],
+  ['finds the former version deleted', () => rmSync(join(folder, 'versions/1.0.0'), { recursive: true })],
+  ['can’t count because the folder isn’t the user’s', () => mkdirSync(join(folder, 'starts'))],
 ])('the current version opens even on the fourth start when the launcher %s', (_, change) => {
   change();
   expect([start(), start(), start(), start()]).toEqual(['1.1.0|/', '1.1.0|/', '1.1.0|/', '1.1.0|/']);

@@ -8,7 +8,7 @@ import { publishRelease } from './release-feed';
 
 afterEach(removeTestStores);
 
-test.runIf(process.platform === 'linux')('all users may run an application that root unpacks', async () => {
+test.runIf(process.platform === 'linux')('all users may run an application that root has unpacked', async () => {
   const [folder, feed] = [join(createTestFolder(), 'Glimbra'), createTestFolder()];
   mkdirSync(folder, { mode: 0o700 });
   writeFileSync(join(folder, 'glimbra'), '', { mode: 0o700 });

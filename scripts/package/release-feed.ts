@@ -25,7 +25,7 @@ export async function publishRelease({ folder, feed, version, signingKey }: Rele
   const { platform, arch } = process;
   const path = `Glimbra-${version}-${platform}-${arch}.tar.gz`;
   const archive = join(feed, path);
-  // `tar` runs in the feed's folder, as the one in Git for Windows mistakes the drive letter of a path for a host name.
+  // `tar` runs in the feed's folder because the one in Git for Windows mistakes a path's drive letter for a host name.
   const rights = platform === 'linux' ? FOR_ALL_USERS : [];
   const args = ['-czf', path, ...rights, '-C', dirname(folder), basename(folder)];
   const result = await runProgram('tar', args, { folder: feed });

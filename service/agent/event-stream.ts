@@ -10,7 +10,7 @@ export class EventStream {
   private readonly waiting: NodeJS.Timeout;
 
   constructor() {
-    // Without regular data, clients would take the connection for dead.
+    // Without regular data, clients would assume that the connection is dead.
     this.waiting = setInterval(() => this.write(': wait\n'), WAIT_MS);
     this.body.once('close', () => {
       clearInterval(this.waiting);

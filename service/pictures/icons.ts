@@ -20,7 +20,7 @@ function getCollection() {
 export function numberFor(text: string): number {
   let hash = 2_166_136_261;
   for (let index = 0; index < text.length; index++) hash = Math.imul(hash ^ text.charCodeAt(index), 16_777_619);
-  // Mixes the bits, as the lowest ones would otherwise depend mostly on the last letter.
+  // Mixes the bits because the lowest ones would otherwise depend mostly on the last letter.
   hash = Math.imul(hash ^ (hash >>> 15), 2_246_822_507);
   return (hash ^ (hash >>> 13)) >>> 0;
 }

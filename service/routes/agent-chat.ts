@@ -94,7 +94,7 @@ async function answer(stream: EventStream, conversation: Conversation, turn: Tur
   // Drops the calls of an aborted or failed turn, which would run when the conversation is opened again.
   const isWhole = stream.isOpen && turn.end === undefined;
   const toolCalls = isWhole && calls.length > 0 ? calls : undefined;
-  // Stores the message before the stream ends, as the tool results may arrive immediately afterwards.
+  // Stores the message before the stream ends, because the tool results may arrive immediately afterwards.
   if (content || toolCalls) conversation.say({ role: 'assistant', content, ...(toolCalls && { toolCalls }) });
   endTurn(stream, turn);
 }

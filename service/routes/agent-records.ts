@@ -35,7 +35,7 @@ export function describeMessage({ images }: Account, conversation: Conversation,
   };
 }
 
-/** The same state must always give the same JSON, as pages compare it as text. */
+/** The same state must always give the same JSON because pages compare it as text. */
 export const describeGroups = ({ images }: Account, { id: conversationId, groups }: Conversation) =>
   groups.flatMap((group) => {
     const iterations = describeIterations(images, group);

@@ -53,7 +53,7 @@ function executeTool(call: SignedInCall): object {
   return answer;
 }
 
-/** Refusals are results, too, as the agent must learn of them. */
+/** Refusals are also results because the agent must learn of them. */
 function runTool(name: string, run: ToolRun): object {
   try {
     if (!Object.hasOwn(TOOLS, name)) throw badRequest(`There is no tool "${name}".`);
@@ -97,7 +97,7 @@ const TOOLS: Readonly<Record<string, (run: ToolRun) => object>> = {
   segment_image(run) {
     const { setId, jobId, predictionId, creditsReserved } = orderSegmentation(run.call, toSource(run));
     const job = requireJob(run, jobId);
-    // The placement has no group, as the page would otherwise show the set's id as an image.
+    // The placement has no group because the page would otherwise show the set's id as an image.
     job.placement = { conversationId: run.conversation.id, toolCallId: run.toolCallId, iterationIndex: 0 };
     return { jobId, predictionId, setId, model: job.order.model, creditsReserved };
   },

@@ -41,7 +41,7 @@ export function requireConversation({ account }: SignedInCall, id: string | unde
   return conversation;
 }
 
-/** To be called before any change, as the host repeats a refused request with a new token. */
+/** Must be called before any change because the host repeats a refused request with a new token. */
 export function checkAgentToken({ state, account, headers }: SignedInCall): void {
   if (state.agentTokens.isValid(account, String(headers['x-agent-auth']))) return;
   throw new Refusal(403, 'The agent session has expired.', { code: 'expired_agent_auth' });

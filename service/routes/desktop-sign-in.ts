@@ -113,7 +113,7 @@ function signOut({ state, session }: Call) {
 function revokeDevice(call: Call) {
   const { state, session } = call;
   const deviceId = readFields(call).optionalText('deviceId') ?? '';
-  // A device may repeat the request to revoke itself, as the first response may have been lost.
+  // A device may repeat the request to revoke itself because the first response may have been lost.
   if (session?.deviceId === deviceId && state.sessions.isRevoked(session)) return OK;
   const { account } = requireSession(state, session);
   const device = state.sessions.device(deviceId);

@@ -25,7 +25,7 @@ async function serveFile(folder: string | null, file = ''): Promise<Reply> {
   });
 }
 
-/** Null for files outside the folder, also when a symbolic link within it leads to them. */
+/** Null for files outside the folder, even when a symbolic link within it leads to them. */
 async function findFile(folder: string, file: string): Promise<string | null> {
   try {
     const path = await realpath(join(folder, decodeURIComponent(file)));

@@ -9,7 +9,7 @@ export const createHandleRoute = (handles: ServiceHandles): Route =>
     const options = readJsonOnly(call).all;
     const name = call.places.name ?? '';
     if (!Object.hasOwn(handles, name)) throw notFound('There is no such handle.');
-    // The options aren't validated, as only developers and tests call these. They get errors as the response.
+    // The options aren't validated, because only developers and tests call these. They get errors as the response.
     const handle = handles[name as keyof ServiceHandles] as (options: unknown) => unknown;
     try {
       return (await handle(options)) ?? OK;

@@ -25,7 +25,7 @@ export const predictionRoutes: readonly Route[] = [
 export const listRunning = ({ state, account }: SignedInCall): Prediction[] =>
   state.jobs.runningOf(account).toReversed();
 
-/** Excludes icon sets and image tools, as their dialogs follow their own jobs. */
+/** Excludes icon sets and image tools because their dialogs follow their own jobs. */
 const isPlainGeneration = ({ job }: Prediction): boolean => isPlainJob(job);
 
 export const isPlainJob = ({ order }: Job): boolean =>

@@ -131,7 +131,7 @@ function createSheetJobFilter(query: Fields): (job: Job) => boolean {
 
 const CHECKED_IDS_LIMIT = 80;
 
-/** `removedIds` lists only images that were deleted, not unknown ids, as the application deletes its copies of them. */
+/** `removedIds` lists only deleted images, not unknown ids, because the application deletes its copies of them. */
 function checkIds({ account: { images }, query }: SignedInCall) {
   const ids = query.texts('checkIds');
   if (ids.length > CHECKED_IDS_LIMIT) throw badRequest(`"checkIds" takes at most ${CHECKED_IDS_LIMIT} ids.`);

@@ -78,7 +78,7 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
   let size = 0;
   for await (const part of request) {
     size += part.length;
-    // Reads and discards the rest, as a client that is still sending wouldn't see the response.
+    // Reads and discards the rest because a client that is still sending wouldn't see the response.
     if (size <= BODY_LIMIT) parts.push(part);
   }
   if (size > BODY_LIMIT) throw new Refusal(413, 'The request is too large.');

@@ -32,7 +32,7 @@ function toPattern(path: string): RegExp {
   return new RegExp(`^${source}$`);
 }
 
-/** A route that guests may use, too. */
+/** A route that guests may also use. */
 export const open = (method: Method, path: string, answer: OpenRoute['answer']): Route => ({
   method,
   path,

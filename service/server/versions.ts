@@ -4,7 +4,7 @@ import { requiresDesktopUpgrade } from '@/lib/desktop/compatibility';
 import type { VersionPolicy } from '../state/service-state';
 import { Refusal } from './refusal';
 
-/** Browsers are never refused, as their user agent names no version of the application. */
+/** Browsers are never refused, because their user agent names no version of the application. */
 export function checkVersion({ minimumVersion }: VersionPolicy, headers: IncomingHttpHeaders): void {
   const version = /GlimbraDesktop\/(\S+)/.exec(headers['user-agent'] ?? '')?.[1];
   if (!minimumVersion || !version || !requiresDesktopUpgrade(version, minimumVersion)) return;

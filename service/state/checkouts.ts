@@ -84,7 +84,7 @@ export class Checkouts {
     return this.byId.get(id);
   }
 
-  /** Ignores checkouts that have already ended, as the user may press the button again. */
+  /** Ignores checkouts that have already ended, because the user may press the button again. */
   end(checkout: Checkout, outcome: 'paid' | 'cancelled', packageId: string): void {
     if (checkout.outcome !== 'open') return;
     checkout.outcome = outcome;

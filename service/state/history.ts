@@ -25,7 +25,9 @@ export class HistoryBook {
     return this.entries.find((entry) => entry.id === id);
   }
 
-  /** Adds an export. A known `exportId` changes nothing, as the editor and the sync may both send the same export. */
+  /**
+   * Adds an export. A known `exportId` changes nothing, because the editor and the sync may both send the same export.
+   */
   add(
     entry: Omit<HistoryEntry, 'id' | 'createdAt'> & { readonly id?: string; readonly createdAt?: number },
   ): HistoryEntry {

@@ -4,7 +4,7 @@ import { isRecord } from '@/lib/utils/records';
 export interface TestAnswer {
   readonly status: number;
   readonly headers: Headers;
-  // Untyped, as tests compare whole responses or read single fields by name.
+  // Untyped because tests compare whole responses or read single fields by name.
   readonly body: Readonly<Record<string, unknown>>;
 }
 

@@ -2,7 +2,7 @@ import { afterAll, beforeEach, expect } from 'vitest';
 import { type Service, startService } from '../index';
 import { TestClient } from './client';
 
-/** For `expect.poll`, as a job can take seconds on a busy machine. */
+/** For `expect.poll` because a job can take seconds on a busy machine. */
 export const LONG_TIMEOUT = { timeout: 25_000 };
 
 export interface TestImage {

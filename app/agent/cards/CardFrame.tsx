@@ -45,7 +45,7 @@ export function CardFrame({ title, description, count, maxHeight, footer, childr
   );
 }
 
-/** Shown at the lower left of every card that can be skipped. */
+/** Shown in the lower left corner of every card that can be skipped. */
 export function SkipButton({
   label,
   onSkip,

@@ -70,7 +70,7 @@ function Figures({ card: { metadata = {} } }: Pick<PaymentCardProps, 'card'>) {
   );
 }
 
-/** Runs `act` when the balance rises, as the user may complete a purchase after closing the top-up dialog. */
+/** Runs `act` when the balance rises, because the user may complete a purchase after closing the top-up dialog. */
 function useOnceBalanceRises(act: (() => void) | undefined): void {
   const balance = useCreditsStore((state) => state.balance);
   const before = useRef(balance);

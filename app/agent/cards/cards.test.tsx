@@ -45,7 +45,7 @@ test.each([
   ['ask_color', { question: 'No field?', allowSkip: false }],
   ['ask_question', { question: 'Too few?', selectionMode: 'multiple', minSelections: 9, options, allowSkip: false }],
   ['ask_question', { question: 'No option?', allowSkip: false }],
-])('%s %j can be skipped, as it can not be answered', async (name, args) => {
+])('a card that cannot be answered can be skipped: %s %j', async (name, args) => {
   const { onSkip } = await ask(name, args);
   await expect.element(page.getByText(args.question)).toBeVisible();
   await button('None of these / Skip').click();
@@ -60,7 +60,7 @@ test('plain strings and numbers are valid options', async () => {
   expect(onSelect).toHaveBeenCalledWith('Dusk');
 });
 
-test('default colours are made valid, and answers hold them as RGBA', async () => {
+test('invalid default colours are corrected, and answers contain them as RGBA', async () => {
   const fields = [
     { key: 'lamp', label: 'Lamp', defaultColor: '#ff000080' },
     { key: 'sea', label: 'Sea', defaultColor: '#00ff0080', allowAlpha: true },
@@ -74,7 +74,7 @@ test('default colours are made valid, and answers hold them as RGBA', async () =
   });
 });
 
-test('a usage opens its subcategories, with a way back', async () => {
+test('choosing a usage shows its subcategories, with a way back', async () => {
   const { onSelect } = await ask('ask_usage', {});
   await button('App').click();
   await expect.element(page.getByText('App - Choose a subcategory')).toBeVisible();
@@ -92,7 +92,7 @@ test('an icon set is offered only models that can draw sets', async () => {
   expect(onSelect).toHaveBeenCalledWith('gpt-image-2.6-flare-medium');
 });
 
-test('a payment shows only the figures that are known', async () => {
+test('a payment card shows only the figures that are known', async () => {
   const { onSkip } = await ask('show_payment_options', { reason: 'Nine credits more.' });
   await expect.element(page.getByText('Nine credits more.')).toBeVisible();
   expect(page.getByText('Required').query()).toBeNull();

@@ -38,9 +38,9 @@ it('reads the almost-JSON that models write', () => {
 it.each([
   ['an unclosed fence', '```card\n{"options": [{"id": "a"}]}'],
   ['a block of plain data', fence('json', { name: 'icon', size: 3 })],
-  ['a question with plain texts as options', fence('card', { question: 'Which?', options: ['a', 'b'] })],
+  ['a question whose options are plain strings', fence('card', { question: 'Which?', options: ['a', 'b'] })],
   ['a colour card without fields', fence('card', { type: 'color' })],
-  ['a type out of the prototype', fence('json', '{"type": "__proto__", "constructor": 1}')],
+  ['the type "__proto__"', fence('json', '{"type": "__proto__", "constructor": 1}')],
   ['unreadable content', fence('card', 'maybe later')],
 ])('leaves %s as text', (_, text) => {
   vi.spyOn(console, 'error').mockReturnValue();

@@ -204,7 +204,7 @@ export function findLatestInlineCard(messages: readonly AgentMessage[]): AgentCa
 
 const SKIP_TEXT = "I'd like to skip this selection.";
 
-/** An answer to an inline card is sent as a message of the user. */
+/** An answer to an inline card is sent as a user message. */
 export const formatCardResponseText = (card: AgentCard, choice: CardChoice): string =>
   `Card response [${card.id}]: ${describeChoice(card, choice)}`;
 

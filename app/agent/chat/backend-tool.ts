@@ -41,8 +41,8 @@ export async function executeBackendTool(
 }
 
 /**
- * Repeats an order whose response hasn't arrived. Resolves to null when there is none, as the call was never sent or
- * has been answered: it must not be run, or paid for, now.
+ * Repeats an order whose response hasn't arrived. Resolves to null when there is no such order, because the call was
+ * never sent or already has its response: it must not be run, or paid for, now.
  */
 export async function repeatOrder(
   call: AgentToolCall,
@@ -99,7 +99,9 @@ async function run(ask: () => Promise<Response>, signal: AbortSignal): Promise<A
   }
 }
 
-/** Retries, as a lost response may belong to a paid job. The service answers a repeated call with the same response. */
+/**
+ * Retries because a lost response may belong to a paid job. The service returns the same response to a repeated call.
+ */
 async function askUntilAnswered(ask: () => Promise<Response>, signal: AbortSignal): Promise<Response> {
   for (let attempt = 0; ; attempt++) {
     try {

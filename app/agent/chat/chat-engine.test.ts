@@ -87,7 +87,7 @@ it('generates the requested images, and reports their completion to the agent', 
   await expect.poll(() => useCreditsStore.getState().balance, LONG_TIMEOUT).toBeLessThan(50_000);
 });
 
-it('continues for more turns than a page may have open streams', async () => {
+it('does not run out of connections during a long series of turns', async () => {
   await say('#chain');
   expect(store().messages.filter(({ role }) => role === 'tool')).toHaveLength(6);
 });
@@ -195,9 +195,9 @@ it('shows nothing after a stop, even if the whole response arrives at once', asy
 describe('a paid image', () => {
   it.each([
     ['was lost', { status: 0 }],
-    ['came from something on the way', { status: 200, body: '<html>Welcome' }],
-    ['was a failure after the work was done', { status: 500 }],
-    ['was "too many requests"', { status: 429 }],
+    ['came from a proxy', { status: 200, body: '<html>Welcome' }],
+    ['was an error, although the job was queued', { status: 500 }],
+    ['was "too many requests", although the job was queued', { status: 429 }],
   ])('is not ordered twice when the response %s', async (_, answer) => {
     service.answerNext({ path: EXECUTE, afterEffect: true, ...answer });
     await say('A friendly rocket');

@@ -158,7 +158,7 @@ export class JobFollower {
     return response.ok ? parsePredictions(await response.json()) : null;
   }
 
-  /** Fails jobs that the service no longer has, as the agent would otherwise wait for them for ever. */
+  /** Fails jobs that the service no longer has, because the agent would otherwise wait for them forever. */
   #noteMissing(asked: readonly string[], records: readonly AiPredictionRecord[]): void {
     const known = new Set(records.map(({ predictionId }) => predictionId));
     for (const predictionId of asked) {

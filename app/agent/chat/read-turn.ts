@@ -64,7 +64,7 @@ export function clearStreamingCalls(): void {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Events are shown in batches, as hundreds may arrive at once and the page renders again for each change. */
+/** Events are shown in batches because hundreds may arrive at once and the page renders again for each change. */
 const SHOW_MS = 30;
 
 class TurnReader {
@@ -164,7 +164,7 @@ class TurnReader {
     useAgentStore.getState().addStreamingToolCall(call);
   }
 
-  /** Reports only the first failure, as later ones are its consequences. */
+  /** Reports only the first failure because later ones are its consequences. */
   #fail(error: unknown, code?: unknown): void {
     this.calls = [];
     this.#text = '';

@@ -25,7 +25,9 @@ const RESTORABLE_BACKEND_TOOLS: readonly string[] = [
 const INTERRUPTED_ICON_SET =
   'This iconset action was interrupted. Inspect generation status or the set before retrying; do not repeat a paid request with a new ID.';
 
-/** Delays before looking for the jobs again, as a slow service may still be processing the order of a closed page. */
+/**
+ * Delays before looking for the jobs again, because a slow service may still be processing the order of a closed page.
+ */
 const ORDER_DELAYS_MS = [2000, 3000] as const;
 
 /** `signal` is aborted when the conversation is left. */

@@ -1,5 +1,5 @@
-// Holds tool results that can't be returned to the agent yet, as the user has to answer a card or a job is running. All
-// results of one response are returned together.
+// Holds tool results that can't be returned to the agent yet because the user still has to answer a card or a job is
+// still running. All results of one response are returned together.
 import type { AgentToolResult } from '@/lib/agent/records';
 
 export interface PendingToolResultBatch {

@@ -2,7 +2,7 @@
 import type { ToolArguments } from '@/lib/agent/records';
 import { isRecord } from '@/lib/utils/records';
 
-/** Limits array positions, as a wrong one from the model could fill the memory with empty items. */
+/** Limits array positions because a wrong one from the model could fill the memory with empty items. */
 const MAX_POSITION = 1000;
 const FORBIDDEN_KEYS: readonly unknown[] = ['__proto__', 'prototype', 'constructor'];
 

@@ -75,7 +75,7 @@ export class ToolDispatcher {
     });
     if (turn.aborted) {
       for (const kept of keepCalls([batch], getPaidCallIds(calls))) this.enqueue(kept);
-      this.options.onReady(); // the user may have sent the next message meanwhile
+      this.options.onReady(); // the user may have sent the next message in the meantime
       return [];
     }
     if (state !== previewState) {
@@ -104,7 +104,7 @@ export class ToolDispatcher {
     });
   }
 
-  /** Waits until the service has responded to these calls, as only then can it list their jobs. */
+  /** Waits until the service has responded to these calls, because only then can it list their jobs. */
   async waitForPaidRuns(calls: readonly AgentToolCall[]): Promise<void> {
     await Promise.all(calls.map(({ id }) => this.#paidRuns.get(id)));
   }

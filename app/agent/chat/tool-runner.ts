@@ -74,7 +74,7 @@ function completeArguments({ id, name, arguments: args }: AgentToolCall): ToolAr
   return isOrder ? { ...args, requestId: args.requestId ?? id } : args;
 }
 
-/** Creates and saves the icon pack, as the service only chooses the image. */
+/** Creates and saves the icon pack because the service only chooses the image. */
 async function finishExport(
   result: unknown,
   previewState: AgentPreviewState,

@@ -49,7 +49,7 @@ test('after a stop the next message is sent, even if the first is still in fligh
   expect(onSend).toHaveBeenLastCalledWith('A lighthouse', []);
 });
 
-test('an Enter that confirms a word of an input method sends nothing', async () => {
+test('pressing Enter to confirm a word in an input method does not send the message', async () => {
   const onSend = vi.fn(async () => true);
   await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });
   await field().fill('灯塔');

@@ -11,7 +11,7 @@ export interface Draft {
   readonly removeReference: (id: string) => void;
   /** Replaces the text and all references. */
   readonly replace: (text: string, references: readonly string[]) => void;
-  /** Empties the draft. A rejected message is restored, unless the user has written something else meanwhile. */
+  /** Empties the draft. A rejected message is restored, unless the user has written something else in the meantime. */
   readonly send: (deliver: (text: string, references: readonly string[]) => Promise<boolean>) => Promise<void>;
   /** Allows the next message to be sent while the previous one is still in flight. */
   readonly allowNextMessage: () => void;

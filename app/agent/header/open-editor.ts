@@ -7,13 +7,13 @@ export interface EditorPlace {
   readonly workspace?: AgentWorkspace;
   /** The id of the icon set to show. */
   readonly iconset?: string;
-  /** The account dialog to open, as only the editor has these dialogs. */
+  /** The account dialog to open. Only the editor has these dialogs. */
   readonly dialog?: string;
 }
 
 const useUnsavedEditorWork = create(() => ({ isWaiting: isSavedForNextPage('unsaved-work') }));
 
-/** Asks the user before the editor's unsaved work is lost. "Save" opens the editor, as only it can save the work. */
+/** Asks the user before the editor's unsaved work is lost. "Save" opens the editor, which alone can save the work. */
 export function useEditorWorkGuard(): void {
   useUnsavedWork(
     useUnsavedEditorWork(({ isWaiting }) => isWaiting),

@@ -15,7 +15,7 @@ export interface PendingRegeneration {
 
 export interface RegenerateConfirmationProps {
   readonly pending: PendingRegeneration | null;
-  /** Errors are shown in this dialog, as it covers the rest of the page. */
+  /** Errors are shown in this dialog because it covers the rest of the page. */
   readonly onConfirm: (pending: PendingRegeneration) => Promise<void>;
   readonly onClose: () => void;
 }

@@ -32,7 +32,7 @@ vi.mock('@/components/iconset/preview/SetPreview', () => ({
 }));
 vi.mock('@/client/iconset/tools/execute-icon-set-tool', () => ({ executeIconSetTool: vi.fn() }));
 
-test('an icon is ordered with the same id until the order succeeds, even if the panel is closed meanwhile', async () => {
+test('an icon is ordered with the same id until the order succeeds, even if the panel is closed between attempts', async () => {
   const answers = [new Error('No connection'), null, null];
   const ids: unknown[] = [];
   vi.mocked(executeIconSetTool).mockImplementation(async (_, args) => {

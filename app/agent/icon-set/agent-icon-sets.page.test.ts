@@ -38,7 +38,7 @@ beforeEach(() => store().resetAgent());
 test.each([
   ['its own id', 'Camp', {}],
   ['its id on this device', 'mat_1', { remoteId: 'Camp' }],
-])('a set that was deleted by %s is removed from the conversation', async (_, id, otherIds) => {
+])('a deleted set is removed from the conversation when it is identified by %s', async (_, id, otherIds) => {
   const { tabs, act } = await show();
   expect(tabs()).toEqual(['Camp', 'Trail']);
   await act(() => dispatchMaterialDeleted(id, 'ai', otherIds));
@@ -88,7 +88,7 @@ test('a failed set is reported, even if it was ordered before the conversation w
   expect([result.current.isDrawing, result.current.error]).toEqual([true, null]);
 });
 
-test('a set is also followed to its end while a new conversation is open', async () => {
+test('a set is followed to its end even while a new conversation is open', async () => {
   const jobs = [{ jobId: 'sheet', status: 'processing' }];
   installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),

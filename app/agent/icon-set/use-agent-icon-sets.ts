@@ -46,7 +46,9 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
   const [closedIds, setClosedIds] = useState<ReadonlySet<string>>(new Set());
   const [chosen, setChosen] = useState<IconSetSheet | null>(null);
   const [reloads, setReloads] = useState(0);
-  /** The error of an action of the user or the agent. It is shown until the next action, whatever loads meanwhile. */
+  /**
+   * The error of an action of the user or the agent. It is shown until the next action, whatever loads in the meantime.
+   */
   const [refusal, setRefusal] = useState<unknown>(null);
   const [pollError, setPollError] = useState<unknown>(null);
   const [loadError, setLoadError] = useState<unknown>(null);
@@ -67,7 +69,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
     onChange: reload,
     onFailure: (error) => {
       setPollError(error);
-      if (error === null && pollError !== null) reload(); // loading the sheets may have failed, too
+      if (error === null && pollError !== null) reload(); // loading the sheets may also have failed
     },
     onJob: (failure) => {
       setRefusal(failure);
@@ -140,7 +142,7 @@ const renameSet = (sheets: readonly IconSetSheet[], set: IconSetSheet, displayNa
     isSameSet(sheet, set) ? { ...sheet, displayName } : sheet,
   );
 
-/** Returns null while only replacements of single icons are loaded, as they don't describe the set. */
+/** Returns null while only replacements of single icons are loaded, because they don't describe the set. */
 function describeSet(selected: IconSetSheet | null, sheets: readonly IconSetSheet[] | null): IconSetSpec | null {
   if (!selected || !sheets?.some((sheet) => isBaseSheet(sheet) && isSameSet(sheet, selected))) return null;
   return buildIconSetSpecFromSheets(selected, sheets);

@@ -73,7 +73,7 @@ export function useMaterialsPolling({ userId, conversationId, isActive, ...liste
       const { materialGroups: known } = useAgentStore.getState();
       const materialGroups = parseMaterialGroups(await request('/api/agent/materials', id));
       signal.throwIfAborted();
-      // The response may lack an image that the chat has added meanwhile.
+      // The response may lack an image that the chat has added in the meantime.
       if (useAgentStore.getState().materialGroups !== known || isSameData(materialGroups, known)) return;
       replaceMaterialGroups(materialGroups);
       onChange();

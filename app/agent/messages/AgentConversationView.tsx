@@ -75,7 +75,7 @@ export function AgentConversationView(props: AgentConversationViewProps) {
   );
 }
 
-/** Takes the focus, as the text box is disabled until the card is answered. */
+/** Takes the focus because the text box is disabled until the card is answered. */
 function WaitingCard(props: ToolCardViewProps) {
   const box = useRef<HTMLDivElement>(null);
   const { disabled } = props;

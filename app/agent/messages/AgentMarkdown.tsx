@@ -28,7 +28,7 @@ export function AgentMarkdown({ content, isStreaming = false }: AgentMarkdownPro
 const MAX_DRAWN = 600;
 const drawn = new Map<string, ReactElement>();
 
-/** Cached, as parsing is the slowest part of showing a message, and streamed blocks recur in the final message. */
+/** Cached because parsing is the slowest part of showing a message, and streamed blocks recur in the final message. */
 const Block = memo(function Block({ text }: { readonly text: string }) {
   const known = drawn.get(text);
   if (known) return known;

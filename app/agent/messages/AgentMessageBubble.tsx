@@ -86,7 +86,7 @@ function Answers({ results, toolCallsById }: AnswersProps) {
   );
 }
 
-/** Removes an inline card from the text, as a pending card is shown below the conversation. */
+/** Removes an inline card from the text because a pending card is shown below the conversation. */
 export function getTextAroundCard(content: string): string {
   const { textBefore, textAfter, hasCard } = parseInlineCard(content);
   return hasCard ? [textBefore, textAfter].filter(Boolean).join('\n\n') : content;

@@ -1,4 +1,4 @@
-/** Rows with a symbol of the author: the agent's at the left, the user's at the right. */
+/** Rows with a symbol for the author: the agent's on the left, the user's on the right. */
 import { CircleUserRound } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Logo } from '@/components/ui';

@@ -10,7 +10,7 @@ export const ToolBlock = ({ children }: { readonly children: ReactNode }) => (
 export interface ToolRowProps {
   readonly glyph: ReactNode;
   readonly name: string;
-  /** The status or the cost, shown at the right. */
+  /** The status or the cost, shown on the right. */
   readonly outcome?: string;
   readonly error?: string;
   readonly hasFailed?: boolean;

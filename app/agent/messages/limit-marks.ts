@@ -1,4 +1,6 @@
-/** Limits the nesting of Markdown, as a model stuck in a loop writes thousands of nested marks, too many to render. */
+/**
+ * Limits the nesting of Markdown because a model stuck in a loop writes thousands of nested marks, too many to render.
+ */
 
 const MAX_DEPTH = 40;
 /** The time to parse Markdown grows with the square of the number of marks. */

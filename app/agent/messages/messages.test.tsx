@@ -27,7 +27,7 @@ const draw = (props: Partial<AgentConversationViewProps>) =>
   render(<AgentConversationView {...QUIET} {...props} />, { wrapper: TestLanguage });
 const call = (id: string, name: string, args = {}) => ({ id, name, arguments: args });
 
-test("a model's text can not run code, load images of other servers or replace the page", async () => {
+test("a model's text cannot run code, load images from other servers or replace the page", async () => {
   const content = [
     '<img src=x onerror="window.hacked = true"><script>window.hacked = true</script>',
     '[run](javascript:window.hacked=true) [near](/settings) [top](#top) [mail](mailto:a@b.example)',
@@ -46,7 +46,7 @@ test("a model's text can not run code, load images of other servers or replace t
 test.each([
   ['quotes', '> '],
   ['lists', '- '],
-  ['emphasis', '**a _b '],
+  ['emphasis marks', '**a _b '],
   ['links', '['],
 ])('thousands of nested %s do not break the rest of the text', async (_, mark) => {
   const content = `Before\n\n${mark.repeat(20)}few\n\n${mark.repeat(5000)}many\n\n**After**`;

@@ -110,8 +110,8 @@ export function PreviewPane({ userId, stripTarget }: PreviewPaneProps) {
 }
 
 /**
- * Moves the focus from the opener to the pane and back, as the clicked button disappears. Call the returned function
- * just before the user's click opens the pane. When the agent opens it, the focus stays where it is.
+ * Moves the focus from the opener to the pane and back because the clicked button disappears. Call the returned
+ * function just before the user's click opens the pane. When the agent opens it, the focus stays where it is.
  */
 function useKeptFocus(
   isCollapsed: boolean,

@@ -25,7 +25,7 @@ beforeEach(async () => {
 const pane = () => page.getByRole('complementary', { name: 'Preview' });
 const opener = () => page.getByRole('button', { name: 'Preview', exact: true });
 
-test.each(['{Escape}', 'm'])('leaves the focus in the text box when a tool opens it, and closes on %s', async (key) => {
+test.each(['{Escape}', 'm'])('a tool opens the preview without taking the focus, and %s closes it', async (key) => {
   const text = page.getByRole('textbox', { name: 'Text' });
   await text.click();
   store().setIsPreviewCollapsed(false);
@@ -35,14 +35,14 @@ test.each(['{Escape}', 'm'])('leaves the focus in the text box when a tool opens
   await expect.element(opener()).toBeVisible();
 });
 
-test('takes the focus when the user opens it, and returns it to the button when closed', async () => {
+test('the preview takes the focus when the user opens it, and returns it to the button when closed', async () => {
   await opener().click();
   await expect.element(pane()).toHaveFocus();
   await page.getByRole('button', { name: 'Close' }).click();
   await expect.element(opener()).toHaveFocus();
 });
 
-test('closes when a question appears, and only the user can open it over one', async () => {
+test('the preview closes when a question appears, and then only the user can open it', async () => {
   const isOpen = () => !store().isPreviewCollapsed;
   const ask = (id: string) => store().setPendingCardToolCall({ id, name: 'ask_color', arguments: {} });
   store().setIsPreviewCollapsed(false);

@@ -119,7 +119,7 @@ function useImageActions({ image: { aiImageId }, onOpenEditor }: PreviewImageCar
       setIsPreviewCollapsed,
     })),
   );
-  /** Runs after the menu has closed, as the closing menu would take the focus back from the text box. */
+  /** Runs after the menu has closed, because the closing menu would take the focus back from the text box. */
   const onClosed = useRef<() => void>(null);
   const talkAbout = (prompt?: string) => () => {
     setSelectedImageId(aiImageId);

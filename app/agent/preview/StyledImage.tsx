@@ -37,7 +37,7 @@ export function StyledImage({ image, label, style, selectedLayerId }: StyledImag
         style={{ width: STAGE_SIDE, height: STAGE_SIDE, scale: String(scale) }}
       >
         <LiveIcon picture={picture} options={style} density={density}>
-          {/* A single layer needs no outline, as there is no other to confuse it with. */}
+          {/* A single layer needs no outline because there is no other to confuse it with. */}
           {selectedLayer && layers.length > 1 && <LayerOutline layer={selectedLayer} index={selected} />}
         </LiveIcon>
       </div>

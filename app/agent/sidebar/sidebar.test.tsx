@@ -106,7 +106,7 @@ test('a question locks the list, unless its answer has failed or the daily limit
   await expect.poll(() => store().currentConversationId).toBe('Lamp');
 });
 
-test('dates are described by the hours that have passed', () => {
+test('dates are formatted by how many hours ago they were', () => {
   const now = Date.parse('2026-12-30T12:00:00Z');
   const describe = (hours: number) =>
     describeConversationDate(new Date(now - hours * 3_600_000).toISOString(), 'Yesterday', now);

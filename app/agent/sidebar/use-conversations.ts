@@ -85,7 +85,7 @@ export function useConversations(userId: string, loadFailure: string, onShown: (
     setHasDeletionFailed(false);
     try {
       await deleteConversation(id, userId);
-      // The deletion counts even if another conversation has been opened meanwhile.
+      // The deletion counts even if another conversation has been opened in the meantime.
       if (id === store().currentConversationId) leaveCurrent();
       store().removeConversation(id);
     } catch (error) {

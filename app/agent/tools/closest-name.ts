@@ -1,6 +1,6 @@
 /** Finds the name that a model meant when it has misspelt one. */
 
-/** Names that differ only in case, blanks, hyphens and underscores have the same key. */
+/** Names that differ only in case, spaces, hyphens and underscores have the same key. */
 export const normalizeNameKey = (name: string): string => name.toLowerCase().replace(/[\s_-]/g, '');
 
 /** Returns the closest name, or null when two are equally close or none is close enough. */

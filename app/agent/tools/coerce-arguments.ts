@@ -1,4 +1,5 @@
-// Corrects a tool call to match the schema of its tool, such as misspelt names, or numbers written as strings.
+// Corrects tool calls to match the schemas of their tools. Calls may contain misspelt names, for example, or numbers
+// written as strings.
 import type { ToolArguments } from '@/lib/agent/records';
 import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { isRecord } from '@/lib/utils/records';

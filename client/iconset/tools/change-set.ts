@@ -33,7 +33,7 @@ export async function renameSet(
   const inCloudOnly = [sheet, ...sheets].find((one) => isOfSet(one) && !local.some((copy) => copy.id === one.id));
   if (!inCloudOnly) return displayName;
   if (!userId) return null;
-  // One request is enough, as the service renames all sheets of the set.
+  // One request is enough because the service renames all sheets of the set.
   const response = await fetchJsonWithChecksum('/api/materials/rename', {
     method: 'POST',
     body: { materialId: inCloudOnly.id, materialType: 'ai', displayName },

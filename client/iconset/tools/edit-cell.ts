@@ -12,7 +12,7 @@ import { assertNameIsFree, type OwnSet } from './icon-names';
 /** The most that the host lists at once. */
 const MOST_JOBS = 500;
 
-/** Renames, deletes or restores one icon of a set. The sheet's picture stays as it is. */
+/** Renames, deletes or restores one icon of a set. The sheet's image stays as it is. */
 export async function editIconSetCell(
   sheet: IconSetSheet,
   index: number,

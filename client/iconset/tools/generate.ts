@@ -73,7 +73,7 @@ export async function controlIconSetGeneration(args: ToolArguments, tool: Runnin
   };
 }
 
-/** Agents poll the status, and pictures would make each response megabytes long. */
+/** Agents poll the status, and images would make each response megabytes long. */
 function withoutPictures(plan: IconSetGenerationPlan | null | undefined) {
   if (!plan) return plan;
   const { referenceImageData: _, ...rest } = plan;

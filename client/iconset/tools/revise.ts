@@ -138,7 +138,7 @@ function copyGroups(from: string, to: string, version: NewVersion): void {
   writeIconSetGroups(to, names, operation === 'all' ? withoutDeletedIcons(groups, bases) : groups);
 }
 
-/** Adjusts the groups, as icons after a deleted one move up. */
+/** Adjusts the groups because icons after a deleted one move up. */
 function withoutDeletedIcons(groups: readonly IconSetGroup[], bases: readonly IconSetSheet[]): IconSetGroup[] {
   const left = bases.flatMap((base) =>
     base.generationMeta.iconSet.icons.flatMap((_, index) =>

@@ -25,7 +25,7 @@ export interface LibraryLoad {
 const PAGE_SIZE = 24;
 const MAX_CHECKED_IDS = 80;
 
-/** Runs one load at a time. A call during another load is ignored, as the next load follows soon. */
+/** Runs one load at a time. A call during another load is ignored because the next load follows soon. */
 export async function loadIconSetLibrary(session: WorkspaceSession, load: LibraryLoad = {}): Promise<void> {
   const { signal } = session.lifetime;
   if (!session.userId && !getDesktopBridge()) return;
@@ -273,7 +273,7 @@ export function dropDeletedSheets(session: WorkspaceSession, deletedIds: Readonl
   if (selected && isDeleted(selected)) showSheet(session, null);
 }
 
-/** Removes a failed job, as that of a set's last sheet would otherwise stay in the library for good. */
+/** Removes a failed job, because that of a set's last sheet would otherwise stay in the library for good. */
 export async function dismissIconSetJob({ store, dismissedJobs }: WorkspaceSession, jobId: string): Promise<void> {
   dismissedJobs.add(jobId);
   store.setState(({ failedJobs }) => ({ failedJobs: failedJobs.filter((job) => job.jobId !== jobId) }));

@@ -17,12 +17,12 @@ export interface IconRegeneration {
   readonly model: string;
   /** In hundredths of a credit. */
   readonly price: number;
-  /** The sheets displayed when the user asked for a new picture. Later ones don't turn a retry into a new order. */
+  /** The sheets displayed when the user asked for a new image. Later ones don't turn a retry into a new order. */
   readonly seen: readonly IconSetSheet[];
   readonly texts: ReplyTexts;
 }
 
-/** Orders a new picture of one icon. A retry after a lost response gets the same picture, and is paid for once. */
+/** Orders a new image of one icon. A retry after a lost response gets the same image, and is paid for once. */
 export async function regenerateIconSetItem(session: WorkspaceSession, order: IconRegeneration): Promise<void> {
   const { userId, store, lifetime } = session;
   const { signal } = lifetime;

@@ -24,7 +24,7 @@ export interface FailedIconSetJob extends IconSetJob {
   readonly errorMessage: string;
 }
 
-/** An icon that is being regenerated. Its old picture is shown meanwhile. */
+/** An icon that is being regenerated. Its old image is shown in the meantime. */
 export interface IconReplacementJob extends IconSetJob {
   readonly sourceId: string;
   readonly index: number;
@@ -64,7 +64,7 @@ export interface WorkspaceSession {
   readonly removedIds: Set<string>;
   /** Ids of sets deleted here. Images still being drawn for them aren't shown. */
   readonly deletedSets: Set<string>;
-  /** Jobs whose failures aren't shown, as the user has dismissed them or has deleted the set. */
+  /** Jobs whose failures aren't shown because the user has dismissed them or has deleted the set. */
   readonly dismissedJobs: Set<string>;
   /** Aborted when the workspace closes. */
   lifetime: AbortController;
@@ -158,7 +158,7 @@ export function selectIconSet(session: WorkspaceSession, sheet: IconSetSheet | n
   showSheet(session, sheet);
 }
 
-/** Keeps the set on record as awaited, as its next sheet would otherwise open it. */
+/** Keeps the set on record as awaited because its next sheet would otherwise open it. */
 function lookAway(session: WorkspaceSession): void {
   if (session.awaited) session.awaited = { ...session.awaited, jobId: null };
 }

@@ -59,7 +59,7 @@ async function openSet(name: string) {
   if (!open) throw new Error(state().message ?? 'The set did not open');
   return open;
 }
-/** The order for a new picture of a set's first icon. */
+/** The order for a new image of a set's first icon. */
 async function describeRegeneration() {
   const { sheets: seen } = await openSet('Essentials');
   const [sheet] = seen;
@@ -91,7 +91,7 @@ test('changes and deletions by another device appear after the next check', asyn
   expect(local?.map(({ remoteId }) => remoteId)).not.toContain(weather.id);
 });
 
-test('a local set can be opened and renamed while the service doesn’t respond', async () => {
+test("a local set can be opened and renamed while the service doesn't respond", async () => {
   service.delay({ path: '/api/ai/results', ms: 60_000, times: 9 });
   selectIconSet(session, findSet('Essentials'));
   void showSelectedSet(session, session.lifetime.signal);
@@ -159,8 +159,8 @@ test('a retry after a lost response draws only one new icon, which the displayed
 });
 
 test.each([
-  ['"try again" gets the picture whose answer was lost, also when it has come', false],
-  ['who sees the picture of an order without an answer gets another one by the next question', true],
+  ['a retry after a lost response gets the same new icon, even if it has already arrived', false],
+  ['a new request gets another icon once the user has seen the one whose response was lost', true],
 ])('%s', async (_, isAskedAnew) => {
   const order = await describeRegeneration();
   service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
@@ -209,8 +209,8 @@ test('an unreadable sheet is regenerated as a whole, and keeps the names of its 
 });
 
 test.each([
-  ['no new icon is paid that the next version of its set would lack', 'append', 1],
-  ['an icon is drawn anew beside a version that keeps none', 'all', 2],
+  ['refuses to regenerate an icon that the pending version would not include', 'append', 1],
+  ['regenerates an icon while a new version that redraws all icons is pending', 'all', 2],
 ] as const)('%s', async (_, kind, orders) => {
   const order = await describeRegeneration();
   const { sheet, model } = order;
@@ -268,7 +268,7 @@ function makeLongSet() {
 
 const getShownName = () => [state().selected].flatMap((sheet) => (sheet ? getSetName(sheet) : []))[0];
 
-test('a new set opens with its first sheet, and later sheets don’t bring the user back to it', async () => {
+test("a new set opens with its first sheet, and later sheets don't bring the user back to it", async () => {
   const { runner, unregister, isQueued } = makeLongSet();
   await isQueued();
   service.endJob({ status: 'completed' });
@@ -290,7 +290,7 @@ test('a user who switches sets before the first sheet is finished stays there, e
   const { runner, unregister, isQueued } = makeLongSet();
   await isQueued();
   selectIconSet(session, findSet('Essentials'));
-  session.isLibraryLoading = true; // other loads are ignored meanwhile
+  session.isLibraryLoading = true; // other loads are ignored in the meantime
   service.endJob({ status: 'completed' });
   await expect.poll(() => runner.getState().plan?.offset, LONG_TIMEOUT).toBe(16);
   await isQueued();
@@ -318,7 +318,7 @@ async function orderTent(spec: Pick<IconSetSpec, 'name' | 'revision' | 'batch'>)
   return lastQueued;
 }
 
-test('a set ordered while a dialog is open isn’t shown, as that would close the dialog', async () => {
+test("a set ordered while a dialog is open isn't shown, because that would close the dialog", async () => {
   await openSet('Essentials');
   const queued = await orderTent({ name: 'Field Kit' });
   vi.spyOn(document, 'querySelector').mockReturnValue({} as Element);
@@ -328,7 +328,7 @@ test('a set ordered while a dialog is open isn’t shown, as that would close th
   expect(state().selected).toBe(findSet('Essentials'));
 });
 
-test('while icons are added to a set, its new version is shown, so that it gets the user’s changes', async () => {
+test("while icons are added to a set, its new version is shown, so that it gets the user's changes", async () => {
   const { sheets, id } = await openSet('Essentials');
   const [sheet] = sheets;
   if (!sheet) throw new Error('The set has no sheet');

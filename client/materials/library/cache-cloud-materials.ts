@@ -11,7 +11,9 @@ export async function isDeletedHere(cloudId: string): Promise<boolean> {
   return (await getDesktopBridge()?.sync.isRemoteDeleted('material-delete', cloudId)) ?? false;
 }
 
-/** Resolves to "deleted" when the user has deleted the image meanwhile, and to null when it can't be copied now. */
+/**
+ * Resolves to "deleted" when the user has deleted the image in the meantime, and to null when it can't be copied now.
+ */
 export async function cacheCloudMaterial(
   record: CloudMaterialRecord,
   expectedNamespace: StorageNamespace,

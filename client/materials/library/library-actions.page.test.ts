@@ -31,7 +31,7 @@ test('renames an image where it is stored: on this device, even if it was copied
   await expect(renameLibraryMaterial('cloud_2', 'ai', 'Kite')).rejects.toThrow('Too long');
 });
 
-test('without a host, a signed-in user can’t rename a guest’s image', async () => {
+test("without a host, a signed-in user can't rename a guest's image", async () => {
   await clearPageDatabases();
   vi.spyOn(console, 'log').mockReturnValue();
   useSessionStore.getState().reset();

@@ -82,7 +82,7 @@ async function startAtTop() {
   return { page, openAtTop, count, before, doomed: { id, remoteId: desktopRemoteId ?? '' } };
 }
 
-test('doesn’t count an image that was deleted here while the cloud still has it', async () => {
+test("doesn't count an image that was deleted here while the cloud still has it", async () => {
   const { page, openAtTop, count, before, doomed } = await startAtTop();
   await page.bridge.materials.delete(doomed.id);
   triggerRecentMaterialsUpdate();
@@ -93,7 +93,7 @@ test('doesn’t count an image that was deleted here while the cloud still has i
   expect(count()).toBe(before - 1);
 });
 
-test('doesn’t count a deleted image even when more jobs are pending than the host lists', async () => {
+test("doesn't count a deleted image even when more jobs are pending than the host lists", async () => {
   const { page, count, before, doomed } = await startAtTop();
   for (let index = 0; index < 500; index++) {
     const remoteId = `export_${index}`;
@@ -122,7 +122,7 @@ test('skips no image when another device deletes one between two page loads', as
   }, 10_000);
 });
 
-test('shows all images of this device while the service hasn’t responded yet', async () => {
+test("shows all images of this device while the service hasn't responded yet", async () => {
   const page = await startHostedPage(service, EMPTY);
   await importImages(page, 70);
   service.delay({ path: '/api/materials/first-page', ms: 3000 });

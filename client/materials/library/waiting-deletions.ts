@@ -7,7 +7,7 @@ const MOST_JOBS = 500;
 
 /**
  * Images deleted here but not in the cloud yet, by cloud id: a running sync reports them only at its end. If more jobs
- * are pending than the host lists, as after deleting many images, the given recent deletions count, too.
+ * are pending than the host lists, such as after deleting many images, the given recent deletions also count.
  */
 export async function listWaitingDeletions(
   recent: ReadonlyMap<string, CloudMaterialKind>,

@@ -20,7 +20,7 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
   const { button, errors } = useLanguage().t.credits.topup;
   const user = useSessionUser();
   const productId = useMemo(() => getCreditPackageProductId(selected), [selected]);
-  // An opened checkout keeps its id, as it may still be paid later. The next one needs a new id.
+  // An opened checkout keeps its id because it may still be paid later. The next one needs a new id.
   const [opened, setOpened] = useState(0);
   // A new id for each package and each checkout
   const checkoutId = useMemo(createUniqueId, [selected.id, opened]);

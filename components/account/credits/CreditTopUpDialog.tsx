@@ -53,7 +53,8 @@ export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackage
     if (!open) return;
     return () => setSelectedId(null);
   }, [open]);
-  // Focuses the selected package on each opening and with each new list, unless the user has moved the focus meanwhile.
+  // Focuses the selected package on each opening and with each new list, unless the user has moved the focus in the
+  // meantime.
   useEffect(() => {
     if (!open || !selected) return;
     const focus = () => {

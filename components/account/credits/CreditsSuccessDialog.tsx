@@ -8,7 +8,7 @@ import { useUiStore } from '@/stores/ui';
 import { celebrate } from './celebrate';
 import { type PurchaseStatus, usePurchaseCheck } from './use-purchase-check';
 
-/** Shows whether a purchase has been credited. Parameters in the page's address open the dialog. */
+/** Shows whether a purchase has been credited. Parameters in the page's URL open the dialog. */
 export function CreditsSuccessDialog() {
   const { verifying, success, failed } = useLanguage().t.credits.successDialog;
   const { paymentStatus } = useLabelTexts();

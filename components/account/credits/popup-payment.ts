@@ -1,4 +1,4 @@
-// Follows a payment in a popup, whatever the page shows meanwhile, until the user signs out.
+// Follows a payment in a popup, whatever the page shows in the meantime, until the user signs out.
 import { create } from 'zustand';
 import { captureAccount } from '@/client/account/account-scope';
 import { awaitPayment, type PaymentOutcome } from '@/client/account/await-payment';

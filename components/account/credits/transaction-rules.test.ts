@@ -9,7 +9,9 @@ test.each([
   [4, 7, [1, gap, 3, 4, 5, gap, 7]],
   [2, 7, [1, 2, 3, gap, 7]],
   [6, 7, [1, gap, 5, 6, 7]],
-])('page %i of %i', (current, last, buttons) => expect(listPageButtons(current, last)).toEqual(buttons));
+])('lists the page buttons for page %i of %i', (current, last, buttons) =>
+  expect(listPageButtons(current, last)).toEqual(buttons),
+);
 
 test.each([
   ['usage', 'FREE monthly Credits', 'gift'],
@@ -17,7 +19,7 @@ test.each([
   ['usage', 'refund: no image', 'usage'],
   ['topup', '50 Credits', 'topup'],
   ['adjustment', 'By hand', 'usage'],
-])('%s "%s" is shown as %s', (type, description, kind) => {
+])('a transaction of the type %s described as “%s” is shown as %s', (type, description, kind) => {
   const transaction = { id: '1', type, description, amount: 0, balanceAfter: 0, createdAt: null };
   expect(getTransactionKind(transaction)).toBe(kind);
 });
@@ -27,4 +29,4 @@ test.each([
   [new Date(2026, 0, 5, 23, 59), '2026-01-05'],
   ['soon', '—'],
   [null, '—'],
-])('%s is dated %s', (time, date) => expect(formatTransactionDate(time)).toBe(date));
+])('the transaction time %s is shown as %s', (time, date) => expect(formatTransactionDate(time)).toBe(date));

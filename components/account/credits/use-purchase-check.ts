@@ -20,7 +20,7 @@ export interface PurchaseCheck {
 const getRetryLimit = () => (isDesktopRuntime() ? 180 : 10);
 
 /**
- * Follows the purchase named in the page's address until it is paid, cancelled or given up. A user who starts another
+ * Follows the purchase named in the page's URL until it is paid, cancelled or given up. A user who starts another
  * checkout may still pay the first: all are followed, and the dialog shows the newest, or whichever was paid.
  */
 export function usePurchaseCheck(): PurchaseCheck {
@@ -49,7 +49,7 @@ export function usePurchaseCheck(): PurchaseCheck {
       }
       newest.current = null;
       setResult({ status: 'success', amount: outcome.answer.amount });
-      // Needed even if the dialog was closed meanwhile, as the balance is shown elsewhere, too.
+      // Needed even if the dialog was closed in the meantime, because the balance is also shown elsewhere.
       await updateBalanceAfterPayment(null);
     } catch (error) {
       if (!signal.aborted) throw error;

@@ -99,7 +99,7 @@ test('lets a system user create a reusable code', async () => {
   expect(changes()).toEqual(Array(2).fill(['create-reusable', { code: 'LAUNCH26', maxUses: 30 }]));
 });
 
-test('reads the user’s input, and dates from the service', () => {
+test("validates the form's input, and formats dates from the service", () => {
   expect(['', ' ', 'abcd1234', 'abcd123', 'abcd-123'].map(isCustomCodeValid)).toEqual([true, true, true, false, false]);
   expect(['12abc', '0', '', 'x5'].map(readMaxUses)).toEqual([12, null, null, null]);
   const justAfterMidnight = new Date(2026, 0, 5, 0, 10).getTime();

@@ -25,7 +25,7 @@ export function useInvitations(open: boolean) {
     try {
       const { data, error } = await authClient.invitation.list({ signal });
       if (error) console.error('[InvitationDialog] API error:', error);
-      // The codes themselves stay out of the log, as anybody could sign up with them.
+      // The codes themselves stay out of the log because anybody could sign up with them.
       else console.log('[InvitationDialog] API response:', { ...data, codes: data.codes.length });
       if (data) setList(data);
     } catch (error) {

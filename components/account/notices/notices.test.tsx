@@ -46,7 +46,7 @@ test('shows each user the new terms until they are dismissed, without reporting 
   expect(request).not.toHaveBeenCalled();
 });
 
-test('shows only newer terms among the service’s notices, and reports each notice once, with a retry', async () => {
+test("of the service's notices, shows only newer terms, and reports each once, retrying after a failure", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const sent: unknown[] = [];
   vi.spyOn(window, 'fetch').mockImplementation(async (_, options) => {

@@ -51,7 +51,7 @@ function PasswordForm({ open, onOpenChange }: ChangePasswordDialogProps) {
   const rules = validatePassword(next);
   const isRepeated = next === repeated;
   const isComplete = current !== '' && next !== '' && repeated !== '' && isRepeated && rules.isValid;
-  /** Does nothing if the dialog has been closed meanwhile, so that a newer form stays open. */
+  /** Does nothing if the dialog has been closed in the meantime, so that a newer form stays open. */
   const closeOwn = useStableCallback(() => open && onOpenChange(false));
 
   const change = async () => {

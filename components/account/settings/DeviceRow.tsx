@@ -28,7 +28,7 @@ export function DeviceRow({ device, isCurrent, isRevoking, onRevoke }: DeviceRow
         icon={isCurrent ? <LogOut /> : <Unplug />}
         busy={isRevoking}
         disabled={device.isRevoked}
-        // Red, as there is no confirmation.
+        // Red because there is no confirmation.
         className="hover:text-destructive focus-visible:text-destructive"
         onClick={onRevoke}
       />

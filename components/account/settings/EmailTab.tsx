@@ -38,7 +38,7 @@ export function EmailTab({ verification, onChangeEmail }: EmailTabProps) {
   );
 }
 
-/** Refreshes the session, as the user confirms a new address in the browser, possibly while this tab is open. */
+/** Refreshes the session because the user confirms a new address in the browser, possibly while this tab is open. */
 function useFreshAddress(): void {
   useEffect(() => {
     const refresh = () => {

@@ -223,8 +223,8 @@ test('password: shows unmet rules and refusals, even one that arrives after the 
 });
 
 test.each([
-  ['its answer is lost', () => Promise.reject(new TypeError('fetch failed'))],
-  ['it is tried again after that', async () => sampleAnswer({ message: 'Invalid password' }, 400)],
+  ['its response is lost', () => Promise.reject(new TypeError('fetch failed'))],
+  ['it is tried again after a lost response', async () => sampleAnswer({ message: 'Invalid password' }, 400)],
 ])('password: reports a successful change when %s', async (_, answer) => {
   await show();
   await tab('Security');
@@ -306,7 +306,7 @@ test('e-mail: a user with an unverified address can request another e-mail once 
   await expect.element(page.getByRole('button', { name: /Resend \(\d+s\)/ })).toBeDisabled();
 });
 
-test('account: can be deleted once its exact name is typed, and a refusal doesn’t sign the user out', async () => {
+test("account: can be deleted once its exact name is typed, and a refusal doesn't sign the user out", async () => {
   await show();
   await tab('Account');
   const confirm = async (name: string) => {

@@ -29,7 +29,7 @@ test.each([
   [{ phase: 'blocked', reason: 'other' }, 'Sync unavailable'],
   [{ phase: 'error', reason: 'Desktop account changed during sync' }, 'Desktop account changed during sync'],
   [{ phase: 'error', reason: '' }, 'Sync failed'],
-] as const)('%j reads "%s"', (given, text) =>
+] as const)('the progress %j is described as “%s”', (given, text) =>
   expect(describeSyncStatus(progress(given), en.userSettings.desktopSync)).toBe(text),
 );
 

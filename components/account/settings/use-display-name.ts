@@ -29,7 +29,7 @@ export function useDisplayName({ open, currentName, onUpdateName }: DisplayNameO
   const name = entered.trim();
   const canSave = !isSaving && name !== currentName && name.length >= MIN_NAME_LENGTH;
 
-  /** Uses a toast if the dialog has been closed meanwhile. */
+  /** Uses a toast if the dialog has been closed in the meantime. */
   const showFailure = useStableCallback((message: string) => {
     if (open) setError(message);
     else toast({ variant: 'destructive', title: texts.updateError, description: message });

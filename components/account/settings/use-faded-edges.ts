@@ -2,7 +2,9 @@ import { type CSSProperties, useCallback, useLayoutEffect, useRef, useState } fr
 
 const FADE_PX = 28;
 
-/** Fades out a list's edges where it can be scrolled on. The list is measured again when `content` changes. */
+/**
+ * Fades out the edges of a list where it can be scrolled further. The list is measured again when `content` changes.
+ */
 export function useFadedEdges(content: unknown) {
   const ref = useRef<HTMLUListElement>(null);
   const [hidden, setHidden] = useState({ top: false, bottom: false });

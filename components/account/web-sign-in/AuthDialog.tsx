@@ -47,7 +47,7 @@ function OpenedDialog({
   const attempt = useAuthAttempt(open);
   const isSupportOffered = useSupportOffer(open, attempt.error);
 
-  /** Also runs when a request succeeds after the dialog was closed, as the user is signed in by then. */
+  /** Also runs when a request succeeds after the dialog was closed, because the user is signed in by then. */
   const finish = useStableCallback(() => {
     setRegistered(false);
     onAuthSuccess?.();

@@ -9,7 +9,7 @@ import { type AuthAttempt, requireSuccess } from './use-auth-attempt';
 interface ProviderButtonsProps {
   readonly attempt: AuthAttempt;
   readonly successRedirectPath: string;
-  /** Absent in sign-up mode, as a passkey belongs to an existing account. */
+  /** Absent in sign-up mode because a passkey belongs to an existing account. */
   readonly onPasskey?: () => void;
   readonly isPasskeyBusy: boolean;
 }

@@ -5,7 +5,7 @@ import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { AuthDialog } from './AuthDialog';
 import type { TurnstileOptions } from './load-turnstile';
 
-/** Replaces the provider's script. The query that the page appends to the address ends up in a comment. */
+/** Replaces the provider's script. The query that the page appends to the URL ends up in a comment. */
 vi.mock('@/config/bot-check', () => ({
   BOT_CHECK_SITE_KEY: 'site-key',
   BOT_CHECK_SCRIPT_URL: `data:text/javascript,${encodeURIComponent(`

@@ -34,7 +34,9 @@ interface Attempt {
   readonly needsCookies?: boolean;
 }
 
-/** Runs the requests of the dialog. Errors are shown in the dialog, or in a toast if it has been closed meanwhile. */
+/**
+ * Runs the requests of the dialog. Errors are shown in the dialog, or in a toast if it has been closed in the meantime.
+ */
 export function useAuthAttempt(isOpen: boolean) {
   const { auth } = useLanguage().t;
   const { cookiesNeeded } = useSessionTexts();

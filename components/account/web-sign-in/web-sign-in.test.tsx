@@ -137,11 +137,11 @@ const GATEWAY = () => new Response('<h1>Bad gateway</h1>', { status: 502 });
 const NO_CONNECTION = 'No connection to Glimbra. Please check your network and try again.';
 
 test.each<[string, () => Response, () => Response, string | null]>([
-  ['is there', HANG_UP, () => Response.json(SIGNED_IN), null],
-  ['is there, behind a gateway', GATEWAY, () => Response.json(SIGNED_IN), null],
-  ['is not', HANG_UP, REFUSED, NO_CONNECTION],
-  ['is not, behind a gateway', GATEWAY, REFUSED, 'Failed to sign up'],
-])('after a lost response, tries to sign in: the account %s', async (_, answerSignUp, answerSignIn, message) => {
+  ['was created', HANG_UP, () => Response.json(SIGNED_IN), null],
+  ['was created, but a gateway reported an error', GATEWAY, () => Response.json(SIGNED_IN), null],
+  ['was not created', HANG_UP, REFUSED, NO_CONNECTION],
+  ['was not created, and a gateway reported an error', GATEWAY, REFUSED, 'Failed to sign up'],
+])('tries to sign in after a lost sign-up response: the account %s', async (_, answerSignUp, answerSignIn, message) => {
   configure();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   service.mockImplementation((path) => {
@@ -158,7 +158,7 @@ test.each<[string, () => Response, () => Response, string | null]>([
   expect(posts).toEqual(['/sign-up/email', '/sign-in/email']);
 });
 
-test('a refused sign-up doesn’t lead to a sign-in', async () => {
+test("a refused sign-up doesn't lead to a sign-in", async () => {
   configure();
   service.mockImplementation(() => Response.json({ message: 'User already exists' }, { status: 409 }));
   await open({ initialMode: 'signup' });

@@ -86,7 +86,7 @@ test.each([
   [() => Promise.reject(new Error('No connection')), 'No connection'],
   [() => Promise.reject(new Error('fetch failed')), 'No connection to Glimbra.'],
   [sampleAnswer('<html>'), 'Glimbra is having trouble right now.'],
-])('keeps the text and says why it was not rewritten (%#)', async (answer, message) => {
+])('keeps the text and reports why it was not rewritten (case %#)', async (answer, message) => {
   await show(answer).screen;
   await rewrite.click();
   await expect.element(alert).toHaveTextContent(message);
@@ -98,7 +98,7 @@ test.each([
   await expect.element(alert).toHaveTextContent(message);
 });
 
-test('never lets a late answer replace newer text', async () => {
+test('never lets a late response replace newer text', async () => {
   const { answer, arrive } = holdAnswer();
   const { host, screen } = show(answer);
   await screen;
@@ -109,7 +109,7 @@ test('never lets a late answer replace newer text', async () => {
   await field.fill('a fox');
   await expect.element(rewrite).toBeEnabled();
   arrive();
-  // Once the second rewrite has ended, the first response has been handled, too.
+  // Once the second rewrite has ended, the first response has been handled as well.
   host.answer('api.request', sampleAnswer({}, 429));
   await rewrite.click();
   await expect.element(alert).toBeVisible();
@@ -141,7 +141,7 @@ test.each([
   [' \n', false],
   ['x'.repeat(2000), true],
   ['x'.repeat(2001), false],
-])('is enabled only for texts that the service accepts (%#)', async (start, isEnabled) => {
+])('is enabled only for texts that the service accepts (case %#)', async (start, isEnabled) => {
   await show(sampleAnswer({}), { start }).screen;
   await (isEnabled ? expect.element(rewrite).toBeEnabled() : expect.element(rewrite).toBeDisabled());
 });

@@ -27,7 +27,7 @@ export function HistoryEnd({ history, area }: HistoryEndProps) {
   return (
     <>
       <div ref={mark} className="h-px" />
-      {/* The height is reserved, as the list would jump when it is loaded again. */}
+      {/* The height is reserved because the list would otherwise jump when it is loaded again. */}
       <div className="flex min-h-7 items-end justify-center text-center text-fg-faint text-meta">
         {isLoadingMore && <Spinner className="size-4" />}
         {!hasMoreHistory && historyOffset > FIRST_PAGE_LENGTH && endOfHistory}
@@ -36,7 +36,7 @@ export function HistoryEnd({ history, area }: HistoryEndProps) {
   );
 }
 
-/** Measures again when the number of cards changes, as new cards may have moved the end out of view. */
+/** Measures again when the number of cards changes, because new cards may have moved the end out of view. */
 function useIsNear(mark: RefObject<HTMLElement | null>, area: RefObject<HTMLElement | null>, cardCount: number) {
   const [nearWithCards, setNearWithCards] = useState<number | null>(null);
   useEffect(() => {

@@ -64,7 +64,7 @@ export function ResultsPane({
   );
   const dismiss = useCallback((card: AiGeneratorResult) => void follower.dismissResultCard(card), [follower]);
 
-  // All cards share one menu, as hundreds of menus would slow down each new card.
+  // All cards share one menu because hundreds of menus would slow down each new card.
   const [menuCard, setMenuCard] = useState<AiGeneratorResult | null>(null);
   const chooseMenu = (event: MouseEvent) => {
     const card = findCard(event.target, cards);
@@ -124,13 +124,16 @@ function NothingYet({ area }: { readonly area: RefObject<HTMLElement | null> }) 
   );
 }
 
-/** Skeletons without a message, as the list may turn out to be empty. */
+/** Skeletons without a message, because the list may turn out to be empty. */
 const WaitingTiles = ({ count }: { readonly count: number }) =>
   Array.from({ length: count }, (_, index) => index).map((index) => (
     <Skeleton key={index} className="aspect-square w-full" />
   ));
 
-/** Scrolls up when a generation starts, as new images come first. At other times, `useScrollAnchor` keeps the position. */
+/**
+ * Scrolls up when a generation starts, because new images come first. At other times, `useScrollAnchor` keeps the
+ * position.
+ */
 function useTopWhileGenerating(area: RefObject<HTMLElement | null>) {
   const isGenerating = useGeneratorStore((state) => state.isGenerating);
   useEffect(() => {

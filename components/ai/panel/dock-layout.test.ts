@@ -6,7 +6,7 @@ test.each([
   [328, 4, 73],
   [340, 4, 76],
   [500, 4, 116],
-])('style tiles fill %i px', (width, columns, columnWidth) => {
+])('style tiles fill a width of %i px', (width, columns, columnWidth) => {
   expect(computeStyleGridLayout(width)).toEqual({ columns, columnWidth });
 });
 
@@ -17,6 +17,6 @@ test.each([
   [800, 400, 400],
   [1200, 420, 420],
   [400, 420, 420], // in a single column, the width isn't used
-])('in a dock of %i px, an input column of %i px gets %i', (dock, before, after) => {
+])('in a dock %i px wide, an input column of %i px is resized to %i px', (dock, before, after) => {
   expect(fitColumnWidth(before, dock)).toBe(after);
 });

@@ -15,7 +15,7 @@ const WIDEST_COLUMN = 420;
 
 export const clampDockHeight = (height: number) => clamp(height, MIN_DOCK_HEIGHT, MAX_DOCK_HEIGHT);
 
-/** With enlarged text, a window has few pixels: the icon keeps its share, and the prompt enough to write in. */
+/** With enlarged text, a window has few pixels: the icon keeps its share, and the prompt enough room for writing. */
 const CRAMPED_WINDOW_HEIGHT = 720;
 const ICON_ROOM = 320;
 const PROMPT_ROOM = 200;

@@ -68,7 +68,7 @@ export function addAsReference(
     toast({ variant: 'destructive', title: t.limitReached, description });
     return;
   }
-  // References from the library have the address of the local copy.
+  // References from the library have the URL of the local copy.
   const copy = desktopMaterialId && toMaterialAddress(desktopMaterialId);
   if (selectedReferences.some((reference) => reference === url || reference === copy)) {
     toast({ title: t.alreadyAdded, description: t.alreadyAddedDesc });

@@ -18,7 +18,7 @@ interface UndoRecord {
   readonly userId: string;
 }
 
-/** Runs one rewrite at a time. Changing the brief or the user cancels it, as its response would be stale. */
+/** Runs one rewrite at a time. Changing the brief or the user cancels it because its response would be stale. */
 export function useBriefRewrite({ brief, userId, onSignIn, onChange, refusalTexts }: BriefRewriteOptions) {
   const { errors: failureTexts } = useLanguage().t;
   const identity = JSON.stringify([userId, brief]);

@@ -20,8 +20,8 @@ function findNextPicture(
 }
 
 /**
- * Arrow keys move from image to image. Tab stops at only one of them, as users could otherwise never tab past thousands
- * of images.
+ * Arrow keys move from image to image. Tab stops at only one of them because users could otherwise never tab past
+ * thousands of images.
  */
 export function useCardNavigation(
   cards: readonly AiGeneratorResult[],

@@ -18,7 +18,7 @@ export interface CardsInView {
 /** The distance from one row of cards to the next, in pixels. */
 export const getPitch = ({ columnWidth }: MaterialGridLayout): number => columnWidth + MATERIAL_GRID_GAP;
 
-/** Limits which cards of a long list are rendered, as thousands would slow down every change. */
+/** Limits which cards of a long list are rendered, because thousands would slow down every change. */
 export function useCardsInView(
   area: RefObject<HTMLElement | null>,
   count: number,

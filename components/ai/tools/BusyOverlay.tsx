@@ -3,11 +3,11 @@ import { cn } from '@/lib/utils/cn';
 
 interface BusyOverlayProps {
   readonly text: string | null;
-  /** Set to false when there is no picture to darken. */
+  /** Set to false when there is no image to darken. */
   readonly hasPicture?: boolean;
 }
 
-/** Covers a picture that is being edited, or the place of one that is being generated. */
+/** Covers an image that is being edited, or the place of one that is being generated. */
 export function BusyOverlay({ text, hasPicture = true }: BusyOverlayProps) {
   if (!text) return null;
   return (

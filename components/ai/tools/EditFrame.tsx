@@ -25,7 +25,7 @@ export interface EditFrameProps {
   readonly children: ReactNode;
 }
 
-/** The frame of the dialogs that edit an image, with the picture on the left and its tools on the right. */
+/** The frame of the dialogs that edit an image, with the image on the left and its tools on the right. */
 export function EditFrame({
   open,
   onOpenChange,
@@ -82,7 +82,7 @@ interface EditStageProps extends ColumnProps {
   readonly strip?: ReactNode;
 }
 
-/** The left side of an `EditFrame`, with the picture. */
+/** The left side of an `EditFrame`, with the image. */
 export function EditStage({ footer, strip, children }: EditStageProps) {
   return (
     <div className="flex min-w-0 flex-1 flex-col bg-canvas">

@@ -27,7 +27,7 @@ export interface AIEditDialogProps extends ImageDialogProps {
 }
 
 export interface VectorizeDialogProps extends ImageDialogProps {
-  /** Identifies the image, as its URL may change with each start. */
+  /** Identifies the image, whose URL may change with each start. */
   readonly sourceImageId?: string | null;
   readonly processingOptions: ProcessingOptions;
   readonly displayName: string | null;

@@ -70,7 +70,7 @@ test.each<[ImageToolId, ToolImage | undefined, object]>([
   ['segment', undefined, { name: 'segmentDialog', imageId: 'cloud-1', sourceType: 'uploaded' }],
   ['upscale', listed, { name: 'upscaleDialog', displayName: 'Kite' }],
   ['upscale', undefined, { name: 'upscaleDialog', imageId: 'cloud-1', displayName: 'Rocket' }],
-])('%s opens with the image data that its dialog needs (%#)', async (id, image, expected) => {
+])('the tool “%s” opens its dialog with the image data that it needs (case %#)', async (id, image, expected) => {
   install();
   signIn();
   await openImageTool(id, t, image);
@@ -112,7 +112,7 @@ test.each([
   ['segment', 'material before segmentation', 'segmentation', { ...listed, id: 'mat_1' }],
   ['upscale', 'material before upscaling', 'upscaling', { ...listed, id: 'mat_1' }],
   ['upscale', 'current material before upscale', 'upscaling', undefined],
-] as const)('a missing image opens no dialog: %s, %s', async (id, logged, said, image) => {
+] as const)('the tool “%s” opens no dialog for a missing image (%s)', async (id, logged, said, image) => {
   install(100, []);
   signIn();
   await openImageTool(id, t, image);

@@ -26,7 +26,9 @@ export const getSourceKey = ({
   readonly sourceImageUrl: string;
 }): string => sourceImageId || sourceImageUrl;
 
-/** Orders work on one image, and uploads it if necessary. Its id is sent, too, as earlier results are found by it. */
+/**
+ * Orders work on one image, and uploads it if necessary. Its id is also sent because earlier results are found by it.
+ */
 export function orderForImage(jobs: JobRegistry, order: ImageOrder): Promise<OrderedAiJob> {
   const { image, uploadName, fields, ...rest } = order;
   const { sourceImageUrl, sourceImageId, sourceImageR2Key, sourceType } = image;

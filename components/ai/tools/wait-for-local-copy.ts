@@ -1,7 +1,7 @@
 import type { AiJobEnd } from '@/client/ai/order-job';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 
-/** Callers don't wait longer for a slow service, as the copy is still stored later. */
+/** Callers don't wait longer for a slow service, because the copy is still stored later. */
 const LONGEST_WAIT_MS = 2000;
 
 /** Resolves to a result's copy on this device, by which the editor and its lists identify it. Null after a timeout. */

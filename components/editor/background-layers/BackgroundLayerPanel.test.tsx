@@ -100,7 +100,7 @@ test('each layer remembers its own corner radius', async () => {
   expect(last().map(({ borderRadius }) => borderRadius)).toEqual([30, 20]);
 });
 
-test('numbers are fitted into the range of each field', async () => {
+test('numbers are clamped to the range of each field', async () => {
   const { field, last } = await show({ ...solid('a'), offset: null });
   for (const [name, text, fields] of [
     ['Rotation', '400', { rotation: 40 }],

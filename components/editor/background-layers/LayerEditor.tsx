@@ -13,7 +13,9 @@ export interface LayerEditorProps {
   onChange: (id: string, fields: Partial<BackgroundLayer>) => void;
 }
 
-/** The fields of the selected layer. Stays mounted on a change of layer, as it remembers values of each layer. */
+/**
+ * The fields of the selected layer. Stays mounted on a change of layer because it remembers the values of each layer.
+ */
 export function LayerEditor({ layer, onChange }: LayerEditorProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor;
   const [radii] = useState<RadiusMemory>(() => new Map());

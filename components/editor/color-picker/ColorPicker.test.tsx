@@ -55,7 +55,7 @@ test('a pick makes a transparent colour opaque, but the hue slider does not', as
   await expect.element(code).toHaveValue(colors.at(-1));
 });
 
-test('a drag keeps its hue through grey and black, also outside the pad', async () => {
+test('a drag keeps its hue through grey and black, even outside the pad', async () => {
   const { colors, press, hue } = await show('#FF8000FF');
   const drag = press(1, 0.5);
   drag.move(0.5, 0.999);
@@ -108,7 +108,7 @@ test.each([
   ['56, 189, 248', '#38BDF880'],
   ['RGB 56/189/248', '#38BDF880'],
   ['rgb(56 189 248)', '#38BDF880'],
-])('the code %s counts as %s', async (typed, color) => {
+])('the typed colour %s is read as %s', async (typed, color) => {
   const { colors, code } = await show('#00000080');
   await code.fill(typed);
   await userEvent.tab();

@@ -43,7 +43,7 @@ const RGB_NUMBERS = /^(?:rgb)?[\s:(]*(\d{1,3})[\s,/]+(\d{1,3})[\s,/]+(\d{1,3})\s
 
 const HEX_DIGITS = /^(?:[\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i;
 
-/** Reads a colour as users type it: hex codes also without "#", with three digits, or in full-width characters. */
+/** Reads a colour as users type it: hex codes even without "#", with three digits, or in full-width characters. */
 export function readTypedColor(text: string, alphaPercent: number): string | null {
   // Double-clicking a code doesn't select its "#", so a code pasted over it ends up with two.
   const bare = text
@@ -60,7 +60,7 @@ export function writePickerColor(color: PickerColor): string {
 
 /**
  * Returns the alpha of a colour that replaces `value`. A colour chosen in place of "#00000000", the default background,
- * is opaque, as it would be invisible otherwise.
+ * is opaque because it would otherwise be invisible.
  */
 export function alphaOfChoice(value: string, current: PickerColor): number {
   return value.toUpperCase() === '#00000000' ? 100 : current.alpha;

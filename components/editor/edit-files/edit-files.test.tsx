@@ -77,7 +77,7 @@ function showOldWork() {
   editor().setHasUnsavedChanges(true);
 }
 
-test('an opened file replaces the work as a whole', async () => {
+test('opening a file replaces all of the previous work', async () => {
   const host = await installHost();
   showOldWork();
   editor().setError('Failed');
@@ -101,7 +101,7 @@ test('an opened file replaces the work as a whole', async () => {
   ]);
 });
 
-test('a dropped file opens as well', async () => {
+test('an edit file can also be opened by dropping it', async () => {
   await installHost();
   const { result } = await renderHook(useImageImport, { wrapper: TestLanguage });
   const file = await saveGlimbraFile({ imageName: 'my.logo.png', data: { ...work, imageDataUrl: SVG } });
@@ -124,16 +124,16 @@ test.each<[string, FakeAnswers, unknown]>([
   ['a canceled dialog', { 'files.readBinary': { canceled: true, path: null, name: null, data: null } }, null],
   ['a damaged file', { 'files.readBinary': damaged }, expect.stringMatching(/^Invalid file/)],
   [
-    'a file that would be too much for the page',
+    'a file with too many layers',
     { 'files.readBinary': () => readLargeStyle(Array(3000).fill({})) },
     'This file has more layers than the editor can show (600).',
   ],
   [
-    'a gradient that would be too much for it',
+    'a file with too many colours in a gradient',
     { 'files.readBinary': () => readLargeStyle([{ type: 'linear-gradient', stops: Array(3000).fill({}) }]) },
     'This file has a gradient with more colors than the editor can show (600).',
   ],
-  ['an image that cannot be kept', { 'materials.importBytes': fail }, 'Disk full'],
+  ['a file whose image cannot be stored', { 'materials.importBytes': fail }, 'Disk full'],
 ])('%s changes nothing in the editor', async (_, answers, error) => {
   await installHost(answers);
   showOldWork();
@@ -196,7 +196,7 @@ test.each([
   ['viewBox="0 0 24 24"', 1024],
   ['viewBox="0 0 24 6"', 1024],
   ['width="640" height="480"', 640],
-])('a drawing with %s is saved at %i pixels', async (size, side) => {
+])('an SVG with %s is exported as a PNG of %i pixels', async (size, side) => {
   const host = await installHost();
   showOldWork();
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><circle cx="12" cy="12" r="9"/></svg>`;
@@ -226,7 +226,7 @@ test('the icon is exported at the size of its source', async () => {
 test.each([
   ['saveEditFile', 'No image to save'],
   ['exportEditAsPng', 'No image to export'],
-] as const)('%s without an image', async (name, error) => {
+] as const)('%s reports an error when there is no image', async (name, error) => {
   await act(name);
   expect(editor().error).toBe(error);
 });

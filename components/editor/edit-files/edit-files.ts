@@ -112,7 +112,7 @@ export async function saveEditFile(texts: EditFileTexts): Promise<void> {
   }
 }
 
-/** For drawings without a size of their own, which the browser fits into 300 × 150 pixels. */
+/** For SVGs without a size of their own, which the browser fits into 300 × 150 pixels. */
 const DRAWING_SIDE = 1024;
 
 const tellsNoSize = ({ width, height }: { readonly width: number; readonly height: number }): boolean =>
@@ -144,7 +144,7 @@ export async function exportEditAsPng(texts: EditFileTexts): Promise<void> {
 
 interface ChosenFile {
   readonly file: Blob | Uint8Array<ArrayBuffer>;
-  /** Null without a host, as browsers don't reveal the path. */
+  /** Null without a host, because browsers don't reveal the path. */
   readonly path: string | null;
 }
 
@@ -168,7 +168,7 @@ async function importImage(bridge: DesktopBridge | null, image: ImageBytes, file
   return { id, assetUrl, displayName: null };
 }
 
-/** Only logs errors, as the file itself is complete, and is merely missing from the list of projects. */
+/** Only logs errors because the file itself is complete and merely missing from the list of projects. */
 async function recordProject(
   bridge: DesktopBridge | null,
   record: (projects: DesktopBridge['projects']) => Promise<unknown>,

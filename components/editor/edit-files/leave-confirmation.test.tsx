@@ -28,7 +28,7 @@ async function ask(isSaved = true) {
   return { host, screen, answered };
 }
 
-test('nothing unsaved, no question', async () => {
+test('the window closes without asking when nothing is unsaved', async () => {
   editor().setHasUnsavedChanges(false);
   expect(await (await ask()).answered).toBe('leave');
 });
@@ -36,7 +36,7 @@ test('nothing unsaved, no question', async () => {
 test.each([
   ['Discard', 'leave'],
   ['Cancel', 'stay'],
-] as const)('%s: %s', async (name, result) => {
+] as const)('the button “%s” answers the host with “%s”', async (name, result) => {
   const { host, screen, answered } = await ask();
   await screen.getByRole('button', { name }).click();
   expect(await answered).toBe(result);
@@ -47,7 +47,7 @@ test.each([
 test.each([
   [true, 'leave'],
   [false, 'stay'],
-] as const)('Enter saves; with a file chosen (%s) the answer is %s', async (isSaved, result) => {
+] as const)('Enter starts a save; with isSaved = %s, the host gets the answer “%s”', async (isSaved, result) => {
   const { host, screen, answered } = await ask(isSaved);
   await expect.element(screen.getByRole('button', { name: 'Save' })).toHaveFocus();
   await userEvent.keyboard('{Enter}');

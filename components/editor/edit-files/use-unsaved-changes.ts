@@ -6,7 +6,7 @@ import { useEditFiles } from './use-edit-files';
 /** Marks the editor's work as unsaved when it changes, and makes the page ask before that work is lost. */
 export function useUnsavedChanges(): void {
   useEffect(
-    // The mark must be set before the next render, as opening a file removes it right after its changes.
+    // The mark must be set before the next render, because opening a file removes it right after its changes.
     () =>
       useEditorStore.subscribe((editor, before) => {
         const hasChanged =

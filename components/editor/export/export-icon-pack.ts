@@ -204,7 +204,7 @@ async function deliverExport(
     filtering: filtering ?? undefined,
   });
   if (result.canceled) return null;
-  // A project may skip all files. The export still counts, as its icons can be restored from the history.
+  // A project may skip all files. The export still counts because its icons can be restored from the history.
   if (result.filesWritten === 0 && result.skippedFiles.length === 0) throw new Error(NOTHING_TO_EXPORT);
   return result;
 }

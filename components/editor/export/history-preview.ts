@@ -3,10 +3,10 @@ import type { IconPackFile } from '@/lib/generator/pack';
 import { loadPicture } from '@/lib/utils/image/load-picture';
 
 const EDGES = [192, 160, 128, 96, 64];
-/** The limit for the data URL in characters, as each history record contains one. */
+/** The maximum length of the data URL in characters. Each history record contains one. */
 const MAX_LENGTH = 49_152;
 
-/** Returns the largest icon, without bundles and the files that accompany the icons. */
+/** Returns the largest icon, ignoring bundles and the files that accompany the icons. */
 export function chooseHistoryPreview(files: Iterable<IconPackFile>): Blob | null {
   let largest: Blob | null = null;
   let largestMeasure = -1;

@@ -23,7 +23,7 @@ export async function recordExportHistory(
 ): Promise<void> {
   const { displayName, snapshot, previewImage } = record;
   const exportId = createUniqueId();
-  // A guest's export goes to the user who has signed in meanwhile, but no user's export goes to another one.
+  // A guest's export goes to the user who has signed in since, but no user's export goes to another one.
   if (account.userId !== null && !account.isCurrent()) return;
   if (!bridge) return recordWithoutHost(record, exportId);
   const entry = await bridge.history.create(displayName, snapshot, exportId, previewImage);

@@ -85,7 +85,7 @@ test('repeating an export moves its entry up, and another style creates a new en
   expect(await getHistoryEntries()).toHaveLength(2);
 });
 
-test('an export is never added to another user’s history', async () => {
+test("an export is never added to another user's history", async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   const saved = Promise.withResolvers<void>();
   vi.mocked(HTMLAnchorElement.prototype.click).mockImplementation(() => {
@@ -104,7 +104,7 @@ test('an image with a blob URL is stored with its data', async () => {
   expect(await getHistoryEntries()).toMatchObject([{ imagePreview: SOURCE }]);
 });
 
-test('an export succeeds even if the page can’t store the history', async () => {
+test("an export succeeds even if the page can't store the history", async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('No storage in private windows', 'SecurityError');
@@ -136,7 +136,7 @@ test.each([
   ['seo-png-to-ico', 'false', 0],
   ['seo-unknown', 'true', 0],
   ['landing', 'true', 0],
-])('exports are counted for tool pages, as the privacy settings allow: %s, %s', async (referrer, isAllowed, count) => {
+])('exports are counted only for tool pages, and only if allowed: %s, %s', async (referrer, isAllowed, count) => {
   const address = location.href;
   onTestFinished(() => history.replaceState(null, '', address));
   history.replaceState(null, '', `?ref=${referrer}`);

@@ -18,7 +18,7 @@ test.each([
   ['middle', 'right'],
   ['right', 'middle'],
   ['left', 'middle'],
-])('after %s is removed, %s is selected', (removed, next) => {
+])('after the %s stop is removed, the %s one is selected', (removed, next) => {
   const stops = [stop('right', 90), stop('left', 10), stop('middle', 50)];
   expect(findNeighbour(stops, removed)?.id).toBe(next);
 });
@@ -29,7 +29,7 @@ test.each([
   [0, 10, 180],
   [-10, 0, 270],
   [-0.01, -10, 360],
-])('a pointer at %f, %f from the centre means %i°', (dx, dy, angle) => {
+])('a pointer at (%f, %f) from the centre sets an angle of %i°', (dx, dy, angle) => {
   expect(readAngle(dx, dy)).toBe(angle);
 });
 

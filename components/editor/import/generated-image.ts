@@ -16,7 +16,7 @@ interface GeneratedImage {
   readonly name: string | undefined;
 }
 
-/** Shows an AI result in the editor, unless the user has chosen another image meanwhile. */
+/** Shows an AI result in the editor, unless the user has chosen another image in the meantime. */
 export async function handleGeneratedImage(
   url: string,
   bytes: Blob | null,

@@ -11,9 +11,9 @@ import { toMaterialEntry } from './current-image';
 export type ImageReplacer = (image: EditorImageEntry, copy: EditorImageEntry) => void;
 
 /**
- * Copies a guest's images into the account of a user who signs in while the editor shows them, as neither the service
- * nor the history would find them otherwise. Images that return through an undo are copied then, and those whose page
- * was closed too early are copied by the next page.
+ * Copies a guest's images into the account of a user who signs in while the editor shows them, because neither the
+ * service nor the history would find them otherwise. Images that return through an undo are copied then, and those
+ * whose page was closed too early are copied by the next page.
  */
 export function useImagesOfGuest(userId: string | null, replaceImage: ImageReplacer): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);

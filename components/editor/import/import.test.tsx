@@ -99,7 +99,7 @@ test.each([
 
 test('files that are not images are reported, others are imported, and without any the open image stays', async () => {
   const refuse = (name: string) => {
-    throw new Error(new ImageRefusal(name, 'damaged').message); // as it crosses the bridge
+    throw new Error(new ImageRefusal(name, 'damaged').message); // like an error that has crossed the bridge
   };
   installHost({ 'materials.importBytes': ({ fileName = '' }) => (fileName === 'b.png' ? rocket : refuse(fileName)) });
   selectEditorMaterial('old.png', 'mat_old', 'uploaded', 'Old');
@@ -184,7 +184,7 @@ test('an AI result becomes a material under its cloud id', async () => {
 
 test.each([
   ['its own id', 'https://glimbra.example/r.png', 'mat_1'],
-  ['its address', 'glimbra-local://material/mat_1', 'ai_1'],
+  ['its URL', 'glimbra-local://material/mat_1', 'ai_1'],
   ['its cloud id', 'https://glimbra.example/r.png', 'ai_1'],
 ])('a result that is stored on this device, identified by %s, is shown and not imported', async (_, url, id) => {
   const host = installHost({ 'sync.getMaterialByRemoteId': rocket });
@@ -256,10 +256,10 @@ test('an export is restored from the history with its image, or the editor stays
 const upscaled = { imageUrl: 'up.png', imageId: 'up_1', sourceType: 'uploaded', displayName: 'Boat' } as const;
 
 test.each([
-  ['a cloud image', 'up_1', 'other.png', true],
-  ['the cloud copy of a local one', 'mat_1', rocket.assetUrl, true],
-  ['another image', 'mat_2', 'other.png', false],
-])('an enlarged image replaces %s?', async (_, id, url, replaces) => {
+  ['replaces its original in the cloud', 'up_1', 'other.png', true],
+  ['replaces a local image whose cloud copy was enlarged', 'mat_1', rocket.assetUrl, true],
+  ['does not replace another image', 'mat_2', 'other.png', false],
+])('an enlarged image %s', async (_, id, url, replaces) => {
   installHost({ 'sync.getMaterialByRemoteId': (remoteId) => (remoteId === 'up_1' ? rocket : null) });
   selectEditorMaterial(url, id, 'uploaded');
   await showUpscaledImage(upscaled, 'large.png', 'ai_9');
@@ -374,7 +374,7 @@ test('dropped images are imported, other files are ignored, and no file ever rep
   expect(shown()).toEqual(['b']);
 });
 
-test('images that can’t be stored are reported', async () => {
+test("images that can't be stored are reported", async () => {
   installHost({
     'materials.importBytes': () => {
       throw new Error('Disk full');
@@ -443,7 +443,7 @@ test('pasted images are imported unless a text field has the focus', async () =>
 test.each([
   ['drawing program', '<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="24" height="24" />'],
   ['web page', '<svg width="24" height="24"></svg>'],
-])('a drawing copied as text from a %s is imported instead of its preview image', async (_, drawing) => {
+])('an SVG copied as text from a %s is imported instead of its preview image', async (_, drawing) => {
   const host = installHost();
   const screen = await render(<Window isActive={true} />, { wrapper: TestLanguage });
   await screen.getByLabelText('Prompt').click(); // the field still has the focus from before the copying

@@ -5,7 +5,10 @@ import { useImageImport } from './use-image-import';
 
 /** `dragleave` also fires between two elements, but then a `dragover` follows at once and restarts the timer. */
 const AFTER_LEAVE_MS = 150;
-/** A drag over a closing dialog ends without `dragleave`. Long, as a pointer at rest may send no events. */
+/**
+ * A drag over a closing dialog ends without `dragleave`. This delay is long because a pointer at rest may send no
+ * events.
+ */
 const AFTER_SILENCE_MS = 2000;
 
 /**
@@ -22,7 +25,7 @@ export function useImageDrop(isActive: boolean): boolean {
     hiding.current = setTimeout(setIsDragging, milliseconds, false);
   };
   const move = useEffectEvent((event: DragEvent) => {
-    // `dragenter` has to be cancelled, too: it decides whether a drop is accepted until the next `dragover`, which may
+    // `dragenter` also has to be cancelled: it decides whether a drop is accepted until the next `dragover`, which may
     // never arrive after a dialog has closed under the files.
     keepPage(event);
     if (!hasFiles(event.dataTransfer)) return;
@@ -41,7 +44,7 @@ export function useImageDrop(isActive: boolean): boolean {
   });
 
   useEffect(() => {
-    // Listens on the document, as the shell rejects unhandled files on the window.
+    // Listens on the document because the shell rejects unhandled files on the window.
     const listeners = new AbortController();
     const { signal } = listeners;
     // An element removed during the drag, such as a closing dialog, still gets the drop, but the document doesn't.

@@ -3,7 +3,7 @@ import { detectImageFormat } from '@/lib/utils/image/image-format';
 import { isEditableText } from '../editable-text';
 import { useImageImport } from './use-image-import';
 
-/** Imports pasted images, except while a text field has the focus. SVG code is always imported as a drawing. */
+/** Imports pasted images, except while a text field has the focus. SVG code is always imported as an SVG. */
 export function useImagePaste(isActive: boolean): void {
   const { importFiles } = useImageImport();
   const take = useEffectEvent(importFiles);
@@ -22,8 +22,8 @@ export function useImagePaste(isActive: boolean): void {
 }
 
 function readPastedImages(data: DataTransfer | null): File[] {
-  // Drawing programs copy a drawing as SVG code, along with a picture of the same size: 24 pixels for an icon. The code
-  // is used even if a text field still has the focus, as no field has a use for it.
+  // Drawing programs copy an SVG as code, along with an image of the same size: 24 pixels for an icon. The code is used
+  // even if a text field still has the focus, because no field has a use for it.
   const drawing = readDrawing(data?.getData('text/plain') ?? '');
   if (drawing) return [new File([drawing], `pasted-image-${Date.now()}.svg`, { type: 'image/svg+xml' })];
   if (isEditableText(document.activeElement)) return [];

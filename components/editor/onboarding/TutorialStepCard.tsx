@@ -56,7 +56,7 @@ export function TutorialStepCard({ step, place, isMoving }: TutorialStepCardProp
   );
 }
 
-/** Focuses the card itself, as its first button would end the tutorial. */
+/** Focuses the card itself because its first button would end the tutorial. */
 function focusCard(event: Event): void {
   event.preventDefault();
   if (event.currentTarget instanceof HTMLElement) event.currentTarget.focus({ preventScroll: true });

@@ -53,7 +53,7 @@ test.each([
   ['chrome-extension', { chromeExtension: 'Chrome拡張' }, 'Chrome拡張'],
   ['chrome-extension', { chromeExtension: '' }, 'Chrome Extension'],
   ['toString', undefined, 'toString'],
-])('calls %s with the texts %j "%s"', (id, texts, name) => {
+])('names the platform %s, given the texts %j, “%s”', (id, texts, name) => {
   expect(getPlatformDisplayName(id, texts)).toBe(name);
 });
 

@@ -83,7 +83,7 @@ test('two fingers zoom the icon', async () => {
   await expect.element(screen.getByText('125%')).toBeVisible();
 });
 
-test('a drag anywhere on the selected layer aims its gradient, also beyond its edge', async () => {
+test('a drag anywhere on the selected layer aims its gradient, even beyond its edge', async () => {
   const backgroundLayers = [{ id: 'sky', type: 'linear-gradient', angle: 0 }] as const;
   const screen = await show({
     processingOptions: normalizeProcessingOptions({ backgroundLayers }),
@@ -93,7 +93,7 @@ test('a drag anywhere on the selected layer aims its gradient, also beyond its e
   await expect.element(screen.getByText('90°')).toBeInTheDocument();
   const handles = screen.container.querySelector('[data-gradient-handles]');
   const { x = 0, y = 0 } = handles?.getBoundingClientRect() ?? {};
-  // Not a touch, as a long touch would open the menu.
+  // Not a touch, because a long touch would open the menu.
   const at = (dx: number, dy: number) => {
     return { clientX: x + dx, clientY: y + dy, pointerType: 'mouse', bubbles: true, cancelable: true };
   };
@@ -120,7 +120,7 @@ test('a drag anywhere on the selected layer aims its gradient, also beyond its e
   expect(style.backgroundLayers[0]?.angle).toBe(270);
 });
 
-test('never draws a picture much larger than its area, which would freeze the page', async () => {
+test('never draws an image much larger than its area, which would freeze the page', async () => {
   const large = paintArea('red', 3000, 1500);
   const seen = new Set<string>();
   const observer = new MutationObserver(() => seen.add(find('[data-preview-stage] img')?.getAttribute('src') ?? ''));
@@ -219,7 +219,7 @@ test('offers the given actions in toolbar and context menu, and only "Open Edit"
   ).toEqual(['Open Edit']);
 });
 
-test('tries a broken picture four times, reports the error, and shows the layers without it', async () => {
+test('tries a broken image four times, reports the error, and shows the layers without it', async () => {
   const loads = vi.spyOn(Image.prototype, 'src', 'set');
   const { unmount } = await show({ imagePreview: 'data:image/png,broken' });
   await expect.poll(() => loads.mock.calls.length).toBe(4);

@@ -138,7 +138,7 @@ function Edits() {
   );
 }
 
-/** The percentage itself resets the zoom, as a separate button would shift the others when it appears. */
+/** The percentage itself resets the zoom because a separate button would shift the others when it appears. */
 function Zoom({ zoom, onZoomChange }: Pick<PreviewToolbarProps, 'zoom' | 'onZoomChange'>) {
   const { resetZoom } = useLanguage().t.iconGenerator.preview.zoom;
   const { zoomIn, zoomOut } = useLabelTexts();

@@ -4,7 +4,7 @@ import type { GlassImages } from './use-glass-images';
 
 export interface SceneElementsProps {
   readonly elements: readonly SceneElement[];
-  /** Address of the picture; without one, the icon itself is left out. */
+  /** The URL of the image. Without one, the icon itself is left out. */
   readonly source: string | undefined;
   readonly glass: GlassImages | null;
   /** Rendered in place of the long shadow's image. */
@@ -20,7 +20,7 @@ function Element({ element, ...scene }: Omit<SceneElementsProps, 'elements'> & {
   const { kind, mask, fill, children } = element;
   const { source, glass, shadow } = scene;
   if (kind === 'image') {
-    // Decoded synchronously, as a switch to another copy of the picture would otherwise leave a gap for a frame.
+    // Decoded synchronously because a switch to another copy of the image would otherwise leave a gap for a frame.
     return source && <img src={source} alt="" decoding="sync" draggable={false} style={element.style} />;
   }
   const style: CSSProperties = {

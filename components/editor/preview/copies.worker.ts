@@ -1,9 +1,9 @@
-// Makes smaller copies of pictures, as scaling a large picture would block the page for too long.
+// Makes smaller copies of images because scaling a large one would block the page for too long.
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { decodeImage } from '@/lib/utils/image/decode-image';
 import type { WorkerAnswer } from '@/lib/utils/worker-pool';
 
-/** Each copy halves the previous one, so that every pixel of the picture counts. */
+/** Each copy halves the previous one, so that every pixel of the image counts. */
 const COPY_SIDES = [1024, 512, 256, 128];
 
 self.onmessage = async ({ data }: MessageEvent<Blob>) => self.postMessage(await answer(data));

@@ -7,7 +7,7 @@ import { readAngle, readCentre } from '../gradient/gradient-stops';
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
-/** Returns the selected layer if it shows a gradient, as only gradients have handles. */
+/** Returns the selected layer if it shows a gradient, because only gradients have handles. */
 export function findGradientLayer(
   options: ProcessingOptions,
   selectedId: string | null | undefined,

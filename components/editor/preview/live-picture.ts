@@ -8,13 +8,13 @@ import { loadPicture, toPicture } from '@/lib/utils/image/load-picture';
 import { WorkerPool } from '@/lib/utils/worker-pool';
 
 export interface LivePicture {
-  /** The address of the original image, also for copies. */
+  /** The URL of the original image, even for copies. */
   readonly address: string;
   /** An object URL, to be released with the picture. */
   readonly url: string;
   readonly file: Blob;
   readonly element: HTMLImageElement;
-  /** Set for vector drawings, which can be rendered at a larger size. */
+  /** Set for SVGs, which can be rendered at a larger size. */
   readonly isDrawn: boolean;
 }
 
@@ -22,7 +22,7 @@ const RETRY_DELAYS = [500, 1000, 2000];
 
 /**
  * Tries up to four times, but gives up at once when the image can't be drawn at all. Calls `onFailure` after each
- * failure. The longer side of a vector drawing gets `side` pixels.
+ * failure. The longer side of an SVG gets `side` pixels.
  */
 export async function loadWithRetries(
   address: string,

@@ -9,7 +9,7 @@ import { PreviewPanel } from './PreviewPanel';
 
 const SIDE = 400;
 
-/** A picture that isn't square, with round and square corners, a hole, a translucent part and a gradient. */
+/** An image that isn't square, with round and square corners, a hole, a translucent part and a gradient. */
 const source = paintPicture(600, 480, (context) => {
   const paint = context.createLinearGradient(0, 0, 600, 480);
   paint.addColorStop(0, '#ff7a00');

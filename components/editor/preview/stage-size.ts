@@ -10,7 +10,7 @@ export const ZOOM = { min: 25, max: 200, step: 25 } as const;
 export const changeZoom = (zoom: number, steps: 1 | -1): number =>
   Math.min(ZOOM.max, Math.max(ZOOM.min, zoom + steps * ZOOM.step));
 
-/** Rounds to whole screen pixels, as a line on half a pixel looks dashed. */
+/** Rounds to whole screen pixels because a line on half a pixel looks dashed. */
 export function snapToPixels(length: number): number {
   return Math.round(length * window.devicePixelRatio) / window.devicePixelRatio;
 }

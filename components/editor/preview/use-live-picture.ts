@@ -3,7 +3,7 @@ import { useEditorStore } from '@/stores/editor';
 import { copyPicture, type LivePicture, loadWithRetries, measureSide, releasePicture } from './live-picture';
 
 const NO_PICTURES: readonly LivePicture[] = [];
-/** Sizes for vector drawings, which are rendered as large as they are shown. */
+/** Sizes for SVGs, which are rendered as large as they are shown. */
 const DRAWN_SIDES = [512, 1024, 2048];
 const MAX_DRAWN_SIDE = 4096;
 /** The same message as for a failed export. */
@@ -27,7 +27,7 @@ export function useLivePicture(address: string, side: number): LivePicture | nul
       if (!signal.aborted) useEditorStore.getState().setError(LOAD_FAILED);
       return;
     }
-    // Makes the copies before anything is shown, as drawing a large original would block the page.
+    // Makes the copies before anything is shown, because drawing a large original would block the page.
     const copies = original.isDrawn ? [] : await copyPicture(original, signal).catch(() => NO_PICTURES);
     const all = [original, ...copies];
     if (signal.aborted) all.forEach(releasePicture);

@@ -19,7 +19,7 @@ import type { Workspaces } from './use-workspace-mode';
 
 const WebAccount = onDemand(async () => (await import('./WebAccount')).WebAccount);
 
-/** The callbacks by which the account menu opens its dialogs. */
+/** The callbacks with which the account menu opens its dialogs. */
 export function getAccountDialogOpeners({
   openCreditsDialog,
   openCreditsTopup,

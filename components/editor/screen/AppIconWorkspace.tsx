@@ -22,7 +22,7 @@ export interface AppIconWorkspaceProps {
   >;
 }
 
-/** The icon, with the generator below it and the style editor at one side. */
+/** The icon, with the generator below it and the style editor on one side. */
 export function AppIconWorkspace({ presets, generator }: AppIconWorkspaceProps) {
   const hasImage = useCurrentPreviewUrl() !== null;
   const position = useUiStore(({ styleEditorPosition }) => styleEditorPosition);
@@ -103,7 +103,7 @@ function Preview({ presets }: Pick<AppIconWorkspaceProps, 'presets'>) {
 
 interface GeneratorDockProps {
   readonly account: AppIconWorkspaceProps['generator'];
-  /** Set while the style editor is shown on the left, as the generator then reaches the corner of the notices. */
+  /** Set while the style editor is on the left: the generator then reaches the corner in which notices appear. */
   readonly hasNotices: boolean;
 }
 

@@ -24,7 +24,7 @@ export interface EditorHeaderProps {
   readonly onOpenHistory: () => void;
 }
 
-/** The window's top bar. In a frameless window, the user also moves the window by it. */
+/** The window's top bar. Users can also drag a frameless window by it. */
 export function EditorHeader({
   platform,
   workspaces: { mode, changeMode },

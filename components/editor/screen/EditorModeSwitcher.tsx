@@ -6,7 +6,7 @@ import type { LanguageCode } from '@/i18n/languages';
 import { cn } from '@/lib/utils/cn';
 
 export type WorkspaceMode = 'app-icon' | 'iconset';
-/** The agent isn't a workspace, as it has a page of its own. */
+/** The agent isn't a workspace: it has a page of its own. */
 export type EditorMode = WorkspaceMode | 'agent';
 
 export interface EditorModeSwitcherProps {

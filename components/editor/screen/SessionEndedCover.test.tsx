@@ -21,7 +21,7 @@ test('continuing as a guest after the session has ended asks before unsaved work
   await guest.click();
   await expect.element(page.getByText('Your unsaved work will be lost.')).toBeVisible();
   await cancel.click();
-  await expect.element(cancel).not.toBeInTheDocument(); // it fades
+  await expect.element(cancel).not.toBeInTheDocument(); // it fades out
   expect([hasEnded, useSessionStore.getState().hasEnded]).toEqual([false, true]);
 
   await guest.click();

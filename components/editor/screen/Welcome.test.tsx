@@ -21,8 +21,8 @@ afterEach(() => vi.restoreAllMocks());
 
 test.each([
   ['a guest', null, true],
-  ['whoever is signed in', { user: { id: 'ada' }, session: {} }, false],
-])('shows no welcome while the service fails, and recognises %s afterwards', async (_, answer, greeted) => {
+  ['a signed-in user', { user: { id: 'ada' }, session: {} }, false],
+])('shows no welcome dialog while the service fails, and recognises %s afterwards', async (_, answer, greeted) => {
   const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('', { status: 503 }));
   await render(<Greeting />, { wrapper: TestLanguage });
   await refetchSession();

@@ -11,7 +11,7 @@ test.each([
   [`${ENGINE} Version/15.6 Safari/605.1.15`, 'safari', 15, true],
   [`${ENGINE} Safari/605.1.15 Version/15.6`, 'other', 0, false],
   ['', 'other', 0, false],
-])('%s', (userAgent, name, version, outdated) => {
+])('detects the browser, and whether it is outdated, from "%s"', (userAgent, name, version, outdated) => {
   const browser = readBrowserVersion(userAgent);
   expect([browser, isOutdated(browser)]).toEqual([{ name, version }, outdated]);
 });

@@ -14,7 +14,7 @@ export const BROWSER_MINIMUM_VERSIONS: Readonly<Record<Exclude<BrowserName, 'oth
   edge: 99,
 };
 
-/** The first match counts, as most browsers also name others. */
+/** The first match counts because most browsers also name others. */
 const SIGNS: readonly (readonly [Exclude<BrowserName, 'other'>, RegExp])[] = [
   ['edge', /Edg\/(\d+)/],
   ['chrome', /(?:Chrome|Chromium)\/(\d+)/],
@@ -36,7 +36,7 @@ export function isOutdated({ name, version }: BrowserVersion): boolean {
 
 let detected: BrowserVersion | null = null;
 
-/** Cached, as the browser can't change while the page is open. */
+/** Cached because the browser can't change while the page is open. */
 export function detectBrowser(): BrowserVersion {
   detected ??= readBrowserVersion(typeof navigator === 'undefined' ? '' : navigator.userAgent);
   return detected;

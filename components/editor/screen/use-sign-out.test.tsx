@@ -15,7 +15,7 @@ test.each([
   ['the menu', () => useSignOut().requestSignOut],
   ['the settings', () => useAccountExit(true, () => {}).requestLeave],
 ])(
-  'in the web edition, signing out from %s asks before unsaved work is lost, even that of a local image',
+  'in the web edition, signing out from %s asks before unsaved work is lost, even work on a local image',
   async (_, useRequest) => {
     const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('', { status: 503 }));
     const { result: request } = await renderHook(useRequest, { wrapper: TestLanguage });

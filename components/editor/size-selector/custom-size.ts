@@ -8,7 +8,7 @@ export function readCustomSize(text: string): number {
   return applyLimits(leadingInteger(text) ?? CUSTOM_SIZE_LIMITS.min, CUSTOM_SIZE_LIMITS);
 }
 
-/** Has no file extension, as the export adds that of each format. */
+/** Has no file extension because the export adds one for each format. */
 export function getCustomSizeName(size: number): string {
   return `icon-${size}x${size}`;
 }

@@ -51,7 +51,7 @@ test.each([
   [[], false, ['a.png', 'c.png', 'mine']],
   [['a.png', 'old.png'], 'indeterminate', ['a.png', 'c.png', 'mine']],
   [['a.png', 'c.png', 'mine', 'old.png'], true, []],
-])('with %j selected, the checkbox of a row is %s and selects %j', (chosen, checked, next) => {
+])('with %j selected, the checkbox of a row is %s, and a click on it selects %j', (chosen, checked, next) => {
   const row = createRow(chosen);
   expect(checkSizes(row.sizes, row.chosen)).toBe(checked);
   expect(toggleRow(row)).toEqual(new Set(next));

@@ -53,7 +53,7 @@ test.each<[string, string, Partial<ProcessingOptions>, string | undefined]>([
   ['Rotation', 'abc', { iconRotation: 0 }, '0'],
   ['Brightness', '999', { iconAdjustments: { brightness: 200, contrast: 100, saturation: 100, opacity: 100 } }, '200'],
   ['Position Offset X', '150', { iconOffset: { x: 100, y: 0 } }, undefined],
-])('%s typed as %s', async (name, text, expected, knob) => {
+])('the field "%s" converts the typed text "%s" to a valid value', async (name, text, expected, knob) => {
   const { field, slider, options, reports } = await show({ iconRotation: 5 });
   await field(name).fill(text);
   expect(options()).toMatchObject(expected);
@@ -70,7 +70,7 @@ test('an adjustment keeps its value while its field has no number', async () => 
   expect(reports).toEqual([]);
 });
 
-test('an icon that becomes rounded again gets its radius back', async () => {
+test('an icon that is made rounded again gets its previous radius back', async () => {
   const { choose, options } = await show({ iconShape: 'rounded', iconBorderRadius: 35 });
   await choose('Circle');
   expect(options()).toMatchObject({ iconShape: 'circle', iconBorderRadius: 0 });
@@ -79,7 +79,7 @@ test('an icon that becomes rounded again gets its radius back', async () => {
   expect(options()).toMatchObject({ iconShape: 'rounded', iconBorderRadius: 35 });
 });
 
-test('a card stays closed when its effect is switched on, and opens by its header', async () => {
+test('a card stays closed when its effect is switched on, and opens with a click on its header', async () => {
   const { screen, options, choose, slider } = await show();
   await screen.getByText('Enable Shadow').click();
   expect(options().shadow.enabled).toBe(true);

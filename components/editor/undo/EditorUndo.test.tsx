@@ -139,9 +139,9 @@ test('a deleted image is removed from the editor, and undo never restores it', a
 });
 
 test.each([
-  ['by its cloud id, shown by its own', 'mat_1', 'cloud_1'],
-  ['by its own id, shown by that of the cloud', 'cloud_1', 'mat_1'],
-])('an image is removed from the editor when it is deleted %s', async (_, shownId, deletedId) => {
+  ['its cloud id while the editor has its local id', 'mat_1', 'cloud_1'],
+  ['its local id while the editor has its cloud id', 'cloud_1', 'mat_1'],
+])('an image is removed from the editor when it is deleted by %s', async (_, shownId, deletedId) => {
   await show();
   await change(() => selectEditorMaterial(sampleMaterial({ id: 'mat_1' }).assetUrl, shownId, 'ai'));
   await change(() => editor().updateIconScale(80));
@@ -162,7 +162,7 @@ test("undo never restores another user's work", async () => {
   expect(scale()).toBe(80);
 });
 
-test('signing in replaces the images of a guest with copies in every state, without an undo step', async () => {
+test("signing in replaces a guest's images with copies in every state, without an undo step", async () => {
   const materials: DesktopMaterial[] = [];
   const host = installFakeBridge({
     'materials.list': () => materials,
@@ -195,7 +195,7 @@ test('signing in replaces the images of a guest with copies in every state, with
   expect(host.calls('materials.copyFromGuest')).toHaveLength(2);
 });
 
-test('an image of a guest that the previous page has not copied is copied on the next one', async () => {
+test("a guest's image that the previous page did not copy is copied by the next one", async () => {
   installFakeBridge({
     'materials.list': () => [],
     'materials.copyFromGuest': () => sampleMaterial({ id: 'mat_Kite' }),
@@ -207,8 +207,8 @@ test('an image of a guest that the previous page has not copied is copied on the
 });
 
 test.each([
-  ['brought in', (url: string) => showChosenImages([{ ...image('local-1'), preview: url, sourceUrl: url }], {})],
-  ['chosen from the strip', (url: string) => selectEditorMaterial(url, 'local-1', 'uploaded', 'Moon')],
+  ['imported', (url: string) => showChosenImages([{ ...image('local-1'), preview: url, sourceUrl: url }], {})],
+  ['selected from the recent materials', (url: string) => selectEditorMaterial(url, 'local-1', 'uploaded', 'Moon')],
 ])('in the web edition, an image that a guest has %s is uploaded once after they sign in', async (_, open) => {
   await clearPageDatabases();
   localStorage.clear();
@@ -239,7 +239,7 @@ test.each([
   await expect.poll(() => uploads.mock.calls.length).toBe(1);
   const stored = { id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'Moon' };
   uploads.mockImplementation(() => Response.json({ cloudSynced: true, image: { ...stored, imageUrl: stored.url } }));
-  // A rejected upload isn't repeated for ever.
+  // A rejected upload isn't retried forever.
   await change(() => editor().updateIconScale(90));
   expect(uploads).toHaveBeenCalledOnce();
 

@@ -51,7 +51,7 @@ function useRecording(history: EditorHistory): void {
   }, [history, ...parts]);
 }
 
-/** Work restored into the empty editor becomes the first state, as it isn't a change that the user made. */
+/** Work restored into the empty editor becomes the first state because it isn't a change that the user made. */
 function isReturning(history: EditorHistory, { uploadedImages }: EditorHistorySnapshot): boolean {
   const isStart = history.size === 1 && history.getCurrentSnapshot()?.uploadedImages.length === 0;
   return isStart && uploadedImages.some(({ displayName }) => displayName === RESTORED_IMAGE_NAME);
@@ -110,7 +110,7 @@ function useStoredMaterials(replaceImage: ImageReplacer): void {
   }, [replaceImage]);
 }
 
-/** Gives restored images their original names back, as exports and saved edits are named after their image. */
+/** Gives restored images their original names back: exports and saved edits are named after their image. */
 function useNamesOfRestored(history: EditorHistory): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
   useEffect(() => {

@@ -54,18 +54,18 @@ const long = (middle: string) => `data:${'a'.repeat(64)}${middle}${'z'.repeat(64
 const reversed = Object.fromEntries(Object.entries(style({ iconScale: 1 })).reverse()) as unknown as ProcessingOptions;
 
 test.each<[string, Partial<EditorHistorySnapshot>, boolean]>([
-  ['another chosen layer', { selectedBackgroundLayerId: 'light' }, false],
-  ['the same style in another order', { processingOptions: reversed }, false],
-  ['the middle of a long preview', { uploadedImages: [image('a', long('2'))] }, false],
-  ['the length of a preview', { uploadedImages: [image('a', long('22'))] }, true],
-  ['the name of an image', { uploadedImages: [{ ...image('a', long('1')), displayName: 'Rocket' }] }, true],
-  ['a cloud id', { currentAiImageId: 'ai_1' }, true],
+  ['the selection of another layer', { selectedBackgroundLayerId: 'light' }, false],
+  ['the same style with its keys in another order', { processingOptions: reversed }, false],
+  ['a change in the middle of a long preview', { uploadedImages: [image('a', long('2'))] }, false],
+  ['a preview of another length', { uploadedImages: [image('a', long('22'))] }, true],
+  ['a new name for an image', { uploadedImages: [{ ...image('a', long('1')), displayName: 'Rocket' }] }, true],
+  ['a new cloud id', { currentAiImageId: 'ai_1' }, true],
   [
-    'export choices',
+    'a change of the export options',
     { processingOptions: style({ iconScale: 1, exportOptions: { ...style().exportOptions, scales: [2] } }) },
     true,
   ],
-])('detects whether %s makes a new state', (_, change, isNew) => {
+])('decides correctly whether %s counts as a new state', (_, change, isNew) => {
   const history = new EditorHistory();
   const before = snapshot(1, { uploadedImages: [image('a', long('1'))] });
   history.record(before);

@@ -85,7 +85,7 @@ function showInstallResult(result: UpdateInstallResult, texts: UpdateTexts): voi
   });
 }
 
-/** Only logs errors, as the outcome is visible wherever the update's status is shown. */
+/** Only logs errors because the outcome is visible wherever the update's status is shown. */
 async function runQuietly(action: 'check' | 'install'): Promise<void> {
   try {
     await getDesktopBridge()?.updates[action]();

@@ -1,7 +1,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { UpdateStatus } from '@/desktop/shared/updates';
 
-/** Reports the current status and each new one in the order of their arrival. Returns a function that stops it. */
+/** Reports the current status and each new one in the order of arrival. Returns a function that stops it. */
 export function followUpdates(
   onStatus: (status: UpdateStatus) => void,
   onFirstStatus: (status: UpdateStatus) => void = onStatus,

@@ -39,11 +39,11 @@ const still = ['SVG + PNG + sprite', 'PNG sprite', 'SVG sprite'];
 const moving = ['SVG + PNG + sprite', 'PNG sprite (off)', 'SVG sprite (off)'];
 
 test.each<[string, Partial<IconSetExportPanelProps>, string[]]>([
-  ['one colour', {}, [...always, ...still, 'Iconfont + SVG + PNG']],
-  ['many colours', { monochrome: false }, [...always, ...still]],
-  ['some animated', { animatedCount: 1 }, [...always, ...moving]],
-  ['all animated', { animatedCount: 4 }, [...always, 'APNG (animated icons only)', ...moving]],
-])('offers the formats that suit icons with %s', async (_, given, formats) => {
+  ['icons in a single colour', {}, [...always, ...still, 'Iconfont + SVG + PNG']],
+  ['icons in many colours', { monochrome: false }, [...always, ...still]],
+  ['a selection with some animated icons', { animatedCount: 1 }, [...always, ...moving]],
+  ['a selection of animated icons only', { animatedCount: 4 }, [...always, 'APNG (animated icons only)', ...moving]],
+])('offers the formats that suit %s', async (_, given, formats) => {
   await open(given);
   expect(await listFormats()).toEqual(formats);
 });

@@ -11,7 +11,7 @@ test.each([
   ['1025', false],
   ['24.5', false],
   ['', false],
-])('the size "%s" is valid: %s', (size, isValid) => {
+])('tells whether the size "%s" is valid: %s', (size, isValid) => {
   expect(isSizeValid(size)).toBe(isValid);
 });
 
@@ -20,7 +20,7 @@ test.each<[Partial<ExportChoices>, string[]]>([
   [{ format: 'sprite-png' }, ['168 × 144', '336 × 288', '504 × 432']],
   [{ format: 'sprite-png', count: 0 }, ['24 × 24', '48 × 48', '72 × 72']],
   [{ format: 'sprite-png', count: 2048, size: '64', scales: [2, 1] }, ['2048 × 2048 × 2', '4096 × 4096 × 2']],
-])('lists the pixel sizes of an export with %o', (part, texts) => {
+])('lists the pixel sizes of an export with the choices %o', (part, texts) => {
   expect(listExportVariants({ ...choices, ...part }).map(({ text }) => text)).toEqual(texts);
 });
 
@@ -32,7 +32,7 @@ test.each<[Partial<ExportChoices>, boolean]>([
   [{ animatedCount: 1, format: 'apng' }, false],
   [{ animatedCount: 40, format: 'apng' }, true],
   [{ size: '12' }, false],
-])('%o can be exported: %s', (part, isReady) => {
+])('tells whether an export with the choices %o is possible: %s', (part, isReady) => {
   expect(isExportReady({ ...choices, ...part })).toBe(isReady);
 });
 

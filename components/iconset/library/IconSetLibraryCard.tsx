@@ -21,7 +21,7 @@ export interface IconSetLibraryCardProps {
   readonly actions: IconSetActions;
 }
 
-/** Compares contents, as every change to the list creates new objects, even for sets that stay the same. */
+/** Compares contents because every change to the list creates new objects, even for sets that stay the same. */
 const isSameCard = (a: IconSetLibraryCardProps, b: IconSetLibraryCardProps) =>
   a.isSelected === b.isSelected &&
   a.actions === b.actions &&

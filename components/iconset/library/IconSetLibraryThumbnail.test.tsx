@@ -9,9 +9,9 @@ const photo = paintPicture(40, 40, (context) => context.fillRect(0, 0, 40, 40));
 const drawing = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 9"><circle r="4"/></svg>')}`;
 
 test.each([
-  ['the page loads by itself', photo],
-  ['page code loads for it', drawing],
-])('shows icons whose sheet %s', async (_, url) => {
+  ['image elements can load directly', photo],
+  ['page code has to load', drawing],
+])('shows icons from a sheet that %s', async (_, url) => {
   const iconSet = { version: 1, name: 'Kit', icons: ['Tent'], appearance: 'color' } as const;
   const generationMeta = { userDescription: '', usage: null, subUsage: null, styles: [], iconSet };
   const sheet: IconSetSheet = { id: 'sheet', url, createdAt: '2026-01-01T00:00:00.000Z', generationMeta };

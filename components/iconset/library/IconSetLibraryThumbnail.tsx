@@ -51,7 +51,7 @@ export function IconSetLibraryThumbnail({ set }: { readonly set: IconSetCollecti
   );
 }
 
-/** Size at which vector drawings are rendered, in pixels. */
+/** The size at which SVGs are rendered, in pixels. */
 const SIDE = 256;
 
 interface SheetTilesProps {
@@ -60,7 +60,7 @@ interface SheetTilesProps {
   readonly side: number;
 }
 
-/** All tiles with icons from one sheet, so that its picture is loaded only once. */
+/** All tiles with icons from one sheet, so that its image is only loaded once. */
 function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
   const address = toThumbnailAddress(sheet.url);
   const url = useDesktopDisplayImage(address, SIDE);

@@ -10,7 +10,7 @@ export interface IconCellProps extends Pick<IconSetItemActionsProps, 'onEdit' | 
   readonly isSelected: boolean;
   /** Set when other icons are selected, but not this one. */
   readonly isDimmed: boolean;
-  /** Set while the icon is being regenerated. The old picture remains valid until then. */
+  /** Set while the icon is being regenerated. The old image remains valid until then. */
   readonly isReplaced: boolean;
   readonly isNew: boolean;
   readonly vector: boolean;

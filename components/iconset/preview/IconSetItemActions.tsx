@@ -39,7 +39,7 @@ function focusFirstItem(menu: HTMLElement | null): void {
 
 /**
  * The actions for one icon, opened by a secondary click on its cell or by the button in its corner. The menu is only
- * created when it opens, as scrolling mounts dozens of cells at once.
+ * created when it opens: scrolling mounts dozens of cells at once.
  */
 export function IconSetItemActions({ icon, disabled, onEdit, onRegenerate, children }: IconSetItemActionsProps) {
   const t = useIconSetTexts();

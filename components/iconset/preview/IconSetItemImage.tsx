@@ -11,12 +11,12 @@ export interface IconSetItemImageProps {
 
 export function IconSetItemImage({ icon, vector, className }: IconSetItemImageProps) {
   const image = useRef<HTMLImageElement>(null);
-  // SVG code from outside the application is shown as pixels.
+  // SVGs from outside the application are shown as pixels.
   const svg = vector && !icon.nativeSvg ? icon.svg : undefined;
   const picture = icon.animation?.preview ?? icon.png;
   useEffect(() => {
     let url: string | undefined;
-    // Deferred, as each new object URL blocks the page for a moment, which is noticeable with dozens at once.
+    // Deferred because each new object URL blocks the page for a moment, which is noticeable with dozens at once.
     const timer = setTimeout(() => {
       url = URL.createObjectURL(svg ? new Blob([svg], { type: 'image/svg+xml' }) : picture);
       if (image.current) image.current.src = url;

@@ -45,7 +45,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
   const [reference, setReference] = useState<IconSetReferenceImage>();
   /** In hundredths of a credit. */
   const [estimate, setEstimate] = useState<number | null>(null);
-  /** An order that is repeated under the same id is paid once. */
+  /** An order that is repeated under the same id is only charged once. */
   const [requestId, setRequestId] = useState(() => crypto.randomUUID());
   const [error, setError] = useState<string | null>(null);
   const [isRunning, setIsRunning] = useState(false);

@@ -170,7 +170,7 @@ test('an export contains the icons that were selected when it started', async ()
   expect(manifest.icons.map(({ name }: { name: string }) => name)).toEqual(['Tent', 'Mug']);
 });
 
-test('traced outlines are only shown for the pictures they were made from', async () => {
+test('traced outlines are only shown for the images they were made from', async () => {
   const { showSheets } = await open([first], { memory: createIconSetWorkspaceMemory() });
   await count('3 selected');
   await button('SVG preview').click();

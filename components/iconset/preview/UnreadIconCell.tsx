@@ -10,7 +10,7 @@ export interface UnreadIconCellProps extends Pick<IconSetItemActionsProps, 'disa
   readonly isReplaced: boolean;
 }
 
-/** The cell of an icon whose picture is unusable. It can be regenerated from here, unless it only failed to load. */
+/** The cell of an icon whose image is unusable. It can be regenerated from here, unless it only failed to load. */
 export function UnreadIconCell({ icon, isReplaced, disabled, onEdit, onRegenerate }: UnreadIconCellProps) {
   const t = useIconSetTexts();
   const regenerate = isReplaced || icon.canReload ? undefined : onRegenerate;

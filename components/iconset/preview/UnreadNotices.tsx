@@ -14,7 +14,7 @@ export interface UnreadNoticesProps {
   readonly onRetry: () => void;
 }
 
-/** Lists the icons whose pictures are unavailable, with one notice for each reason. */
+/** Lists the icons whose images are unavailable, with one notice for each reason. */
 export function UnreadNotices({ icons, onRetry }: UnreadNoticesProps) {
   const t = useIconSetTexts();
   const problems = useIconSetProblemTexts();

@@ -4,11 +4,11 @@ import { GRID_GAP, layoutIconGrid, type VisibleBand } from './grid-layout';
 
 export interface VirtualIconGridProps<Icon> {
   readonly icons: readonly Icon[];
-  /** Draws one cell; it needs a key. */
+  /** Renders one cell, which needs a key. */
   readonly children: (icon: Icon) => ReactNode;
 }
 
-/** Square cells of one section. Sets can hold thousands of icons: only rows near the visible ones are drawn. */
+/** Square cells of one section. Sets can hold thousands of icons: only rows near the visible ones are rendered. */
 export function VirtualIconGrid<Icon>({ icons, children }: VirtualIconGridProps<Icon>) {
   const section = useRef<HTMLDivElement>(null);
   const { columns, pitch, height, firstRow, endRow } = layoutIconGrid(icons.length, useVisibleBand(section));
@@ -50,7 +50,7 @@ function useVisibleBand(section: RefObject<HTMLElement | null>): VisibleBand {
         last.width === width && last.top === top && last.height === height ? last : { width, top, height },
       );
     };
-    // Also observes the parent of all sections, as changes to the sections above move this one.
+    // Also observes the parent of all sections because changes to the sections above move this one.
     const sections = element.parentElement?.parentElement;
     return watchView(measure, area, element, ...(sections ? [sections] : []));
   }, [section]);

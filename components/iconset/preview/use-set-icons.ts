@@ -23,7 +23,7 @@ export interface SetIconsOptions {
 export interface SetIcons {
   /** The icons with their current names, without deleted ones. */
   readonly icons: readonly IconSetCrop[];
-  /** The icons whose latest picture is unavailable. */
+  /** The icons whose latest image is unavailable. */
   readonly unreadIcons: readonly UnreadIcon[];
   readonly hasLoaded: boolean;
   /** Sheets whose icons haven't been loaded yet. */
@@ -33,7 +33,7 @@ export interface SetIcons {
   /** Set until the first load, or that of a retry, has ended. */
   readonly isSplitting: boolean;
   readonly retry: () => void;
-  /** Adds traced outlines to the icons that still have the picture they were traced from. */
+  /** Adds traced outlines to the icons that still have the image they were traced from. */
   readonly addOutlines: (traced: readonly IconSetCrop[]) => void;
 }
 
@@ -56,7 +56,7 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
     const show = ({ icons: read, unread: missing, awaited }: SetPart) => {
       const open = [...awaited, ...missing.filter(({ canReload, hasOlderPicture }) => canReload && !hasOlderPicture)];
       const places = new Set(open.map(describePlace));
-      // Icons that failed to load, or are still loading, keep their previous picture.
+      // Icons that failed to load, or are still loading, keep their previous image.
       const kept = crops?.filter((crop) => places.has(describePlace(crop))) ?? [];
       const loaded = kept.length > 0 ? [...read, ...kept].sort((one, other) => one.index - other.index) : read;
       setUnread(
@@ -90,7 +90,7 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
       if (!signal.aborted) setIsSplitting(false);
     }
   });
-  // Renamed and deleted icons need no new load, as their pictures stay the same.
+  // Renamed and deleted icons need no new load because their images stay the same.
   const identity = JSON.stringify(
     sheets.map(({ url, generationMeta: { iconSet } }) => [url, iconSet.icons, iconSet.appearance]),
   );

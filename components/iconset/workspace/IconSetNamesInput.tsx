@@ -64,7 +64,7 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
       onNamesChange(names.slice(0, -1));
     }
   };
-  // Reads the separator from the input event, as an input method enters "，" without a key event.
+  // Reads the separator from the input event because an input method enters "，" without a key event.
   const type = ({ target, nativeEvent }: ChangeEvent<HTMLInputElement>) => {
     const isTyped = nativeEvent instanceof InputEvent && !nativeEvent.isComposing;
     if (isTyped && hasSeparator(nativeEvent.data ?? '')) commit(target.value);

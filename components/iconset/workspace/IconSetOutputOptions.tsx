@@ -15,7 +15,7 @@ export interface IconSetOutputOptionsProps {
 
 const NO_ANIMATION: IconSetAnimation = { icons: [], prompt: '', frameCount: 9, frameDurationMs: 200 };
 
-/** The choice between pictures and vector drawings, and of the icons to animate. */
+/** The choice between pixel images and SVGs, and of the icons to animate. */
 export function IconSetOutputOptions({
   outputFormat,
   onOutputFormatChange,

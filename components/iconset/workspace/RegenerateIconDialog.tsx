@@ -25,7 +25,7 @@ export interface RegenerateIconDialogProps {
   readonly onClose: () => void;
 }
 
-/** Shows the price of a new picture before it is ordered. */
+/** Shows the price of a new image before it is ordered. */
 export function RegenerateIconDialog({ target, ...props }: RegenerateIconDialogProps) {
   return target && <Question {...props} target={target} />;
 }
@@ -37,7 +37,7 @@ function Question(props: RegenerateIconDialogProps & { readonly target: IconSetC
   const [isRunning, setIsRunning] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const { models, areModelsLoading, openSet } = useStore(session.store);
-  // The sheets at the time of opening: a picture that seemed lost may arrive while the dialog still offers a retry.
+  // The sheets at the time of opening: an image that seemed lost may arrive while the dialog still offers a retry.
   const [seen] = useState(openSet?.sheets ?? []);
   const sheet = openSet?.sheets.find(({ id }) => id === target.sourceId);
   const index = target.sourceIndex;

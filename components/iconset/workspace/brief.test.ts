@@ -38,7 +38,7 @@ test('typed names count as icons, and a duplicate makes the description invalid'
   expect(describe({ icons: ['Home'], draftNames: 'home' })).toBeUndefined();
 });
 
-test('a model for SVG makes the set an SVG set without animation', () => {
+test('selecting an SVG model makes the set an SVG set without animation', () => {
   const animation = { icons: ['Home'], prompt: 'spin', frameCount: 9, frameDurationMs: 200 };
   expect(describe({ animation })?.animation).toEqual(animation);
   const svg = describe({ animation }, 'recraft-v4.1-svg');
@@ -52,21 +52,21 @@ test.each<[string, PriceFacts, ReturnType<typeof calculatePrice>]>([
     { estimate: 450, balanceAfter: 550, shortfall: 0 },
   ],
   [
-    'an unfinished description is priced as one sheet',
+    'one sheet while the description is unfinished',
     { plan: null, spec: undefined, sheetPrice: 225, balance: 200 },
     { estimate: 225, balanceAfter: null, shortfall: 25 },
   ],
   [
-    'the sheet that is queued has been paid',
+    'the sheets that remain after a queued one, which has been paid',
     { plan: plan({ offset: 16, jobId: 'job' }), spec: undefined, sheetPrice: 225, balance: null },
     { estimate: 200, balanceAfter: null, shortfall: 0 },
   ],
   [
-    'a request that may have arrived is sent again, whatever the balance',
+    'a repeated request that may already have been paid, whatever the balance',
     { plan: plan({ pendingRequest: true }), spec: undefined, sheetPrice: 225, balance: 0 },
     { estimate: 600, balanceAfter: null, shortfall: 0 },
   ],
-])('price: %s', (_, facts, price) => {
+])('calculates the price of %s', (_, facts, price) => {
   expect(calculatePrice(facts)).toEqual(price);
 });
 

@@ -10,7 +10,7 @@ export interface ComingSet {
   readonly list: (sheets: readonly IconSetSheet[]) => readonly ComingIcon[];
 }
 
-/** The set that is being generated. It remains when its plan is done, as the last sheet has yet to arrive. */
+/** The set that is being generated. It remains when its plan is done: the last sheet has yet to arrive. */
 export function useComingIcons(
   { plan, running, error }: IconSetGeneration,
   { activeJobs, failedJobs, sheets }: Pick<WorkspaceState, 'activeJobs' | 'failedJobs' | 'sheets'>,

@@ -89,7 +89,7 @@ test('shows local exports while the cloud does not respond, and restores them by
   expect(onOpenChange).toHaveBeenCalledWith(false);
 });
 
-test('tells why an export from the cloud cannot be restored', async () => {
+test('explains why an export from the cloud cannot be restored', async () => {
   const { onRestore } = await open([]);
   await row('Old planet').hover();
   await expect

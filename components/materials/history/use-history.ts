@@ -65,7 +65,7 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
         'Failed to load cloud history:',
       ),
     ]);
-    // A failure is only shown while the list is empty, as the source that failed may have exports.
+    // A failure is only shown while the list is empty: the source that failed may have exports.
     if (isWanted()) setLoading(results.includes(false) ? 'failed' : 'done');
   };
 

@@ -109,7 +109,7 @@ function MaterialGridCard({ item, index, isTabStop, selection, isDimmed, onPress
     >
       <Picture item={item} />
       {isDimmed && <span className="absolute inset-0 bg-canvas/30" />}
-      {/* Not laid out until it is visible, as it would slow down scrolling. */}
+      {/* Not laid out until it is visible: it would slow down scrolling. */}
       <span className="absolute inset-x-0 bottom-0 hidden bg-linear-to-t from-[#000]/80 to-transparent px-2 pt-6 pb-1.5 text-left transition-opacity group-hover:block group-focus-visible:block starting:opacity-0">
         <span className="block truncate font-medium text-fg text-meta">{title}</span>
         {detail && <span className="block truncate text-fg-muted text-meta">{detail}</span>}

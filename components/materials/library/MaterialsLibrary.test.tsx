@@ -11,7 +11,7 @@ import { MaterialsLibrary, type MaterialsLibraryProps } from './MaterialsLibrary
 const COUNT = 2500;
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
-/** Picture 0 is the newest. Every tenth picture is AI-generated. */
+/** Picture 0 is the newest. Every tenth image is AI-generated. */
 const materials = Array.from({ length: COUNT }, (_, index) =>
   sampleMaterial({
     id: `mat_${index}`,
@@ -55,7 +55,7 @@ const picture = (index: number) => page.getByRole('button', { name: `Picture ${i
 const drawn = () => document.querySelectorAll('[data-index]').length;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-test('moves through thousands of pictures by keyboard, and draws only those in view', async () => {
+test('moves through thousands of images by keyboard, and only renders those in view', async () => {
   const { onSelectImage, onOpenChange } = await open();
   await expect.element(page.getByRole('searchbox')).toHaveFocus();
   expect(drawn()).toBeLessThan(80);
@@ -70,7 +70,7 @@ test('moves through thousands of pictures by keyboard, and draws only those in v
   expect(onOpenChange).toHaveBeenCalledWith(false);
 });
 
-test('finds any picture as soon as its name is typed', async () => {
+test('finds any image as soon as its name is typed', async () => {
   await open();
   await userEvent.fill(page.getByRole('searchbox'), 'e 2345');
   await userEvent.fill(page.getByRole('searchbox'), '2345');
@@ -92,7 +92,7 @@ test('selects all search results, and nothing else', async () => {
   await expect.element(page.getByRole('status')).toHaveTextContent('13 selected');
 });
 
-test('returns references in the order of their numbers, including one that it doesn’t list', async () => {
+test("returns references in the order of their numbers, including one that it doesn't list", async () => {
   const onSelectMultiple = vi.fn();
   const { onOpenChange } = await open({
     multiSelectEnabled: true,
@@ -111,12 +111,12 @@ test('returns references in the order of their numbers, including one that it do
   expect(onOpenChange).toHaveBeenCalledWith(false);
 });
 
-test('deletes the selected pictures, and keeps the scroll position', async () => {
+test('deletes the selected images, and keeps the scroll position', async () => {
   const { host } = await open();
   const list = document.querySelector('.scroll-knob');
   list?.scrollTo(0, 5000);
   await expect.element(page.getByRole('button', { name: /^Picture 18\d$/ }).first()).toBeInTheDocument();
-  // While the dialog animates in, pictures would be measured slightly too high.
+  // While the dialog animates in, images would be measured slightly too high.
   await Promise.all(
     page
       .getByRole('dialog')
@@ -136,7 +136,7 @@ test('deletes the selected pictures, and keeps the scroll position', async () =>
   expect(after).toBeCloseTo(before ?? 0, 0);
 });
 
-test('deletes all copies of a picture that it shows as one', async () => {
+test('deletes all copies of an image that it shows as one', async () => {
   const copies = ['mat_copy', 'mat_later'].map((id) => sampleMaterial({ ...materials[0], id }));
   const { host } = await open({}, [...copies, ...materials]);
   useMaterialsStore.getState().openDeleteDialog(useMaterialsStore.getState().allMaterials[0]?.id ?? '', 'uploaded');

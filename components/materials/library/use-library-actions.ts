@@ -60,7 +60,7 @@ export function useLibraryActions(onRename: (id: string, name: string) => void) 
       if (!isDeleted) complain(words.deleteFailed);
     },
     isBatchAsked,
-    /** Progress of the deletion. It has a count of its own, as the selection shrinks meanwhile. */
+    /** Progress of the deletion. It has a count of its own because the selection shrinks in the meantime. */
     batch,
     askToDeleteSelected: () => setIsBatchAsked(true),
     closeBatchQuestion: () => setIsBatchAsked(false),

@@ -7,7 +7,7 @@ import { useMaterialsStore } from '@/stores/materials';
  */
 export function useReferences(isOpen: boolean, chosenUrls: readonly string[]): () => readonly string[] {
   const waiting = useRef<ReadonlySet<string>>(new Set());
-  // Compared by content, as callers may pass a new array on every render.
+  // Compared by content because callers may pass a new array on every render.
   const urls = JSON.stringify(chosenUrls);
 
   useEffect(() => {

@@ -113,7 +113,7 @@ test('a signed-in user also sees the images of the account, and changes them the
   await expect.element(picture('Comet')).toBeVisible();
 });
 
-test('files are added with the browser’s own dialog', async () => {
+test("files are added with the browser's own dialog", async () => {
   localStorage.setItem('privacy-cloud-sync', 'false');
   const files = new DataTransfer();
   files.items.add(await createFile('owl.png'));

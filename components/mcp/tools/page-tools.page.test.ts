@@ -37,24 +37,24 @@ const BLUE = [10, 10, 200, 255];
 const CLEAR = 0;
 
 test.each<[string, ToolArguments, { size: [number, number]; at: number[]; colors?: number[][]; alphas?: number[] }]>([
-  ['nothing changes', { adjustments: {} }, { size: [90, 30], at: [5, 45, 85], colors: [RED, NEAR_RED, BLUE] }],
+  ['nothing is adjusted', { adjustments: {} }, { size: [90, 30], at: [5, 45, 85], colors: [RED, NEAR_RED, BLUE] }],
   [
-    'a crop ends at the edge',
+    'a crop ends at the edge of the image',
     { crop: { x: 0.9, y: 0, size: 1, unit: 'relative' } },
     { size: [9, 9], at: [4], colors: [BLUE] },
   ],
   [
-    'a low tolerance keeps what is near',
+    'a low tolerance keeps similar colours',
     { eraserOperations: [{ type: 'wand', x: 1, y: 1, toleranceLevel: 'low', antiAlias: false }] },
     { size: [90, 30], at: [5, 45, 85], alphas: [CLEAR, 255, 255] },
   ],
   [
-    'a high tolerance takes it',
+    'a high tolerance also erases similar colours',
     { eraserOperations: [{ type: 'floodFill', x: 1, y: 1, toleranceLevel: 'high', antiAlias: false }] },
     { size: [90, 30], at: [5, 45, 85], alphas: [CLEAR, CLEAR, 255] },
   ],
   [
-    'a line surrounds nothing',
+    'a lasso along a straight line erases nothing',
     {
       eraserOperations: [
         {
@@ -110,10 +110,10 @@ test('traces the image with the default options', async () => {
 });
 
 test.each<[string, ToolArguments, string[]]>([
-  ['the visible ones, by their place', {}, ['a', 'c']],
-  ['hidden ones that are named', { layerIds: ['b', 'a'] }, ['a', 'b']],
-  ['in the order that is asked for', { orderedLayerIds: ['c'] }, ['c', 'a']],
-])('merges layers: %s', async (_, args, layerIds) => {
+  ['the visible layers, ordered by position', {}, ['a', 'c']],
+  ['hidden layers that are named explicitly', { layerIds: ['b', 'a'] }, ['a', 'b']],
+  ['layers in the requested order', { orderedLayerIds: ['c'] }, ['c', 'a']],
+])('merges %s', async (_, args, layerIds) => {
   const imageUrl = await drawStripes(4, 4, 'red');
   const layers = [
     { id: 'c', displayOrder: 2, imageUrl },

@@ -5,12 +5,12 @@ import { sampleMaterial, sampleStatus } from './samples.page';
 
 afterAll(() => expect(isDesktopRuntime()).toBe(false));
 
-test('a call that the test did not answer rejects with its name', async () => {
+test('a call for which the test has set no response rejects with its name', async () => {
   const { bridge } = installFakeBridge();
   await expect(bridge.materials.list()).rejects.toThrow(new Error('materials.list was not answered'));
 });
 
-test('calls get their answers and are recorded with their arguments', async () => {
+test('calls get their responses and are recorded with their arguments', async () => {
   const host = installFakeBridge({
     'materials.list': [sampleMaterial()],
     'materials.rename': (id, displayName) => sampleMaterial({ id, displayName }),

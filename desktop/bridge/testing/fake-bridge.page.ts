@@ -58,7 +58,7 @@ export type FakeAnswers = { readonly [Name in NameOf<'call'>]?: AnswerOf<Name> }
 
 export interface FakeHost {
   readonly bridge: DesktopBridge;
-  /** Sets the answer to a call. A function is called with the page's arguments; if it throws, the call rejects. */
+  /** Sets the response to a call. A function is called with the page's arguments; if it throws, the call rejects. */
   answer<Name extends NameOf<'call'>>(name: Name, answer: AnswerOf<Name>): void;
   /** The arguments of every call so far, without omitted ones at the end. */
   calls<Name extends NameOf<'call' | 'message'>>(name: Name): readonly Parameters<CallOf<Name>>[];
@@ -68,7 +68,7 @@ export interface FakeHost {
     name: Name,
     ...payload: [PayloadOf<Name>] extends [undefined] ? [] : [payload: PayloadOf<Name>]
   ): void;
-  /** Sends a request to the page's handler, and resolves to the answer that the host would get. */
+  /** Sends a request to the page's handler, and resolves to the response that the host would get. */
   request<Name extends NameOf<'request'>>(
     name: Name,
     message: RequestOf<Name>['message'],
@@ -77,7 +77,7 @@ export interface FakeHost {
   listeners(name: NameOf<'event' | 'request'>): number;
 }
 
-/** Call it in a test or in `beforeEach`. Calls without an answer reject with their name. */
+/** Call it in a test or in `beforeEach`. Calls without a response reject with their name. */
 export function installFakeBridge(answers: FakeAnswers = {}): FakeHost {
   const host = createFakeHost(answers);
   Object.defineProperty(window, 'glimbra', { value: host.bridge, configurable: true, enumerable: true });
@@ -97,7 +97,7 @@ function findRow(isWanted: (row: (typeof ROWS)[number]) => boolean) {
   return row;
 }
 
-/** Answers for the notes that most pages read and write, as few tests are about them. */
+/** Responses for the notes that most pages read and write, but few tests are about. */
 function createNotes(): FakeAnswers {
   const notes = new Map<string, string | null>();
   return {

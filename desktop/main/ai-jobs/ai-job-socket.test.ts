@@ -135,7 +135,7 @@ describe('a lost connection', () => {
     expect(heard[3]).toEqual(heard[1]);
   });
 
-  it('is retried for ever, at growing intervals, and at once after a sleep', async () => {
+  it('is retried indefinitely, at growing intervals, and at once after the computer wakes up', async () => {
     useFakeTimers();
     refusal = 503;
     socket.subscribe(['a'], 'tab');
@@ -155,7 +155,7 @@ describe('a lost connection', () => {
     await until(isConnected);
   });
 
-  it('is detected when the service stops answering', async () => {
+  it('is detected when the service stops responding', async () => {
     useFakeTimers();
     socket.subscribe(['a'], 'tab');
     await until(() => heard.length === 2);
@@ -181,7 +181,7 @@ it.each<[string, () => void, string]>([
   ['the page leaves', () => socket.disconnect(), 'Disconnected'],
   ['the user signs out', () => signOut(), 'Desktop account signed out'],
   ['the last job ends', () => socket.unsubscribe(['a']), 'No active AI jobs'],
-])('opens nothing when %s while it waits for the session', async (_, end, message) => {
+])('opens no connection when %s while it waits for the session', async (_, end, message) => {
   let finish = (_restored: boolean) => {};
   restoreSession.mockReturnValue(
     new Promise((resolve) => {
@@ -212,7 +212,7 @@ function signOut() {
   store.clearAuth();
 }
 
-it('reports why it can’t connect, and keeps trying', async () => {
+it("reports why it can't connect, and keeps trying", async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   useFakeTimers();
   store.setRemoteCookies([{ name: 'a', value: '1', domain: 'x', path: '/', expiresAt: 1 }], 'http://127.0.0.1');
@@ -232,7 +232,7 @@ it('reports why it can’t connect, and keeps trying', async () => {
   expect(socket.connect()).toMatchObject({ phase: 'closed', message: 'Desktop account is not signed in' });
 });
 
-it('cuts a long close reason between characters', async () => {
+it('shortens a long close reason without splitting a character', async () => {
   socket.subscribe(['a'], 'tab');
   await until(isConnected);
   const message = `a${'é'.repeat(100)}`;

@@ -29,7 +29,7 @@ export class JobConnection {
   #heartbeat: NodeJS.Timeout | undefined;
   #pongTimer: NodeJS.Timeout | undefined;
 
-  /** Throws when the address or a header is invalid. */
+  /** Throws when the URL or a header is invalid. */
   constructor(url: string, headers: Readonly<Record<string, string>>, events: JobConnectionEvents) {
     this.#events = events;
     this.#socket = new WebSocket(url, {
@@ -59,7 +59,7 @@ export class JobConnection {
     if (this.isOpen) this.#socket.send(JSON.stringify(message));
   }
 
-  /** Sends a ping. Without an answer in time, the connection counts as lost. */
+  /** Sends a ping. Without a response in time, the connection counts as lost. */
   checkLife(): void {
     if (!this.isOpen) return;
     this.send({ type: 'ping' });

@@ -37,7 +37,7 @@ const refusal = (minimumVersion: string, upgrade = 'required') =>
     headers: { 'X-Glimbra-Desktop-Upgrade': upgrade, 'X-Glimbra-Desktop-Minimum-Version': minimumVersion },
   });
 
-it('refuses paid work below the minimum, also after a restart without the service', async () => {
+it('refuses paid work below the minimum version, even after a restart without the service', async () => {
   answerPolicy('1.0.0');
   const store = await openTestStore();
   const changed = vi.fn();
@@ -82,8 +82,8 @@ it.each<[string, (response: ServerResponse) => void]>([
   ['an error', (response) => response.writeHead(500).end('{"schemaVersion":1,"minimumVersion":"9.0.0"}')],
   ['a redirect', (response) => response.writeHead(302, { location: '/elsewhere' }).end()],
   ['garbage', (response) => response.end('<html>')],
-  ['an endless answer', (response) => response.write(' '.repeat(2_000_000))],
-])('lets work pass after %s', async (_, send) => {
+  ['an endless response', (response) => response.write(' '.repeat(2_000_000))],
+])('allows paid work when the service responds with %s', async (_, send) => {
   answer = send;
   const gate = new DesktopCompatibilityService(await openTestStore());
   expect(await queueJob(gate)).toBeNull();
@@ -107,7 +107,7 @@ it('learns higher minimums from refusals, and prefers them to a policy that was 
   expect(gate.getStatus()).toMatchObject({ minimumVersion: '4.0.0', required: true });
 });
 
-it('applies a policy that can’t be stored until the end of this run', async () => {
+it("applies a policy that can't be stored until the end of this run", async () => {
   answerPolicy('1.0.0');
   const store = await openTestStore();
   const gate = new DesktopCompatibilityService(store);

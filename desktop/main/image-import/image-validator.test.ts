@@ -32,7 +32,7 @@ const restart = async () => {
 const countTrialsOf = (bytes: Uint8Array) =>
   drawFile.mock.calls.filter(([file]) => bytes.every((byte, at) => file[at] === byte)).length;
 
-test.skipIf(process.platform === 'win32')('devices, pipes and endless files don’t block the host', async () => {
+test.skipIf(process.platform === 'win32')("devices, pipes and endless files don't block the host", async () => {
   const folder = createTestFolder();
   execFileSync('mkfifo', [join(folder, 'pipe.png')]);
   symlinkSync('/dev/zero', join(folder, 'zero.png'));
@@ -47,7 +47,7 @@ test.skipIf(process.platform === 'win32')('devices, pipes and endless files don�
   expect(await images.readFile(join(folder, 'link'))).toMatchObject({ mimeType: 'image/svg+xml' });
 });
 
-test('an image that can’t be drawn is refused by name, and tried only once', async () => {
+test("an image that can't be drawn is refused by name, and tried only once", async () => {
   for (const [content, message] of [
     ['endless', '“a.svg” is a drawing that would take too long to draw.'],
     ['damaged', '“a.svg” is damaged or ends too early.'],
@@ -68,7 +68,7 @@ test('an image that can’t be drawn is refused by name, and tried only once', a
 test.each([
   ['there is no browser', async () => Promise.reject(new Error('Desktop export worker is not available'))],
   [
-    'the machine fails at everything',
+    'the machine fails to draw any image',
     async () => Promise.reject(new Error('“The image” is a drawing that would take too long to draw.')),
   ],
 ])('an image is accepted while %s, and is tried again later', async (_, fail) => {
@@ -83,7 +83,7 @@ test.each([
   expect(await images.getDrawingResult(path)).toBe('picture');
 });
 
-test('small pictures are stored for their image, and deleted with it', async () => {
+test('the small picture of an image is stored, and deleted with it', async () => {
   const bytes = drawing('<path/>');
   await images.validate(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
   await images.validate(drawing('never stored'), 'b.svg');
@@ -97,7 +97,7 @@ test('small pictures are stored for their image, and deleted with it', async () 
   await vi.waitFor(() => expect(list()).toEqual([]));
 });
 
-test('in lists, a slow image lets others start', async () => {
+test('in lists, a slow image does not keep the others waiting', async () => {
   const never = new Promise<never>(() => {});
   drawFile.mockImplementation((file) => (Buffer.from(file).includes('slow') ? never : drawTestFile(file)));
   const paths: string[] = [];

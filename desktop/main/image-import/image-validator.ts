@@ -27,7 +27,7 @@ export interface ImageFile extends ReadableImage {
 }
 
 const SIDE = 256;
-/** Lists show a small picture of larger images, as a few dozen originals would fill the memory. */
+/** Lists show a small picture of larger images because a few dozen originals would fill the memory. */
 export const MAX_PIXELS_IN_LISTS = 2048 * 2048;
 
 /** Lists may request hundreds of images at once. After `PATIENCE_MS`, a slow one lets the next start. */
@@ -88,7 +88,7 @@ export class ImageValidator {
       await Promise.race([trial, wait(PATIENCE_MS, null, { ref: false })]);
     });
     const result = trial ? await trial : this.#pictures.find(hash);
-    if (!existsSync(assetPath)) this.#pictures.remove(hash); // deleted meanwhile
+    if (!existsSync(assetPath)) this.#pictures.remove(hash); // deleted in the meantime
     return result;
   }
 
@@ -126,7 +126,7 @@ export class ImageValidator {
     return this.#worker.drawFile(file, imageFormatMimeType(format), SIDE);
   }
 
-  /** Whether a single dot is drawn in time: an overloaded machine is late with good images, too. */
+  /** Whether a single dot is drawn in time: an overloaded machine is late even with good images. */
   #isAtEase(): Promise<boolean> {
     const dot = this.#drawSmall(DOT, 'svg').then(
       () => true,

@@ -57,7 +57,7 @@ function windowOf({ window }: Sender): ShellWindow {
   return window;
 }
 
-/** The system opens other addresses with other programs, so only web addresses are allowed. */
+/** The system opens other URLs with other programs, so only those of web pages are allowed. */
 function parseWebAddress(message: unknown): string {
   const { protocol, href } = new URL(String(message));
   if (protocol !== 'http:' && protocol !== 'https:') throw new Error('Only http(s) URLs can be opened externally');

@@ -102,7 +102,7 @@ describe('signing in', () => {
     [{}, 'signin'],
     [{ initialMode: 'SIGNUP' }, 'signin'],
     [{ initialMode: 'signup' }, 'signup'],
-  ])('begins for %j in the mode %s, and reports the end later', async (message, initialMode) => {
+  ])('begins for the message %j in the mode "%s", and reports the end later', async (message, initialMode) => {
     let options: BrowserSignInOptions = {};
     vi.spyOn(remoteApi, 'signInWithBrowser').mockImplementation(async (given) => {
       options = given;
@@ -156,7 +156,7 @@ describe('the application', () => {
     expect(openSupport.mock.calls).toEqual([[undefined], ['guest']]);
   });
 
-  test('controls the window of the page that asks', async () => {
+  test('controls the window of the page that sends the message', async () => {
     const other = openWindow();
     await call('desktop:app:window-control', 'toggle-maximize');
     expect([window.isMaximized, other.isMaximized]).toEqual([true, false]);
@@ -276,7 +276,7 @@ describe('images', () => {
 describe('records', () => {
   const snapshot = createTestSnapshot({});
 
-  test('keep their absent, null and empty values apart', async () => {
+  test('distinguish absent, null and empty values', async () => {
     const empty = { displayName: '', snapshot, exportId: '', previewImage: undefined };
     expect(await call('desktop:history:create', empty)).toMatchObject({
       displayName: null,
@@ -336,7 +336,7 @@ describe('files', () => {
     expect(existsSync(join(folder, 'a.png'))).toBe(false);
   });
 
-  test('of projects are read only through the dialog', async () => {
+  test('of projects are only read through the dialog', async () => {
     const path = join(createTestFolder(), 'a.glimbra');
     writeFileSync(path, 'project');
     expect(await call('desktop:files:read-binary', path)).toMatchObject({ canceled: true });
@@ -423,7 +423,7 @@ describe('what pages log', () => {
     [{ ...valid, details: [1] }, valid],
     [[valid], null],
     [null, null],
-  ])('%j', (payload, expected) => {
+  ])('is validated and shortened: %j', (payload, expected) => {
     expect(normalizeDesktopDiagnostic(payload)).toEqual(expected);
   });
 

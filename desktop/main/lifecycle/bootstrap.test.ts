@@ -24,7 +24,7 @@ it.each<[args: readonly string[], env: string, windows: number]>([
   [['--tray', 'glimbra://open'], '', 0],
   [['--tray', CREDITS], '', 1],
   [['--tray'], 'GLIMBRA_DESKTOP_DISABLE_TRAY', 1],
-])('started with %j %s it has %d windows', async (args, env, windows) => {
+])('started with the arguments %j and the variable "%s", has %d windows', async (args, env, windows) => {
   if (env) vi.stubEnv(env, '1');
   const { shell } = await startTestHost({ args });
   expect(shell.windows()).toHaveLength(windows);
@@ -84,7 +84,7 @@ it('ignores a second start until its services are ready, and then opens the wind
   await vi.waitFor(() => expect(shell.windows()).toHaveLength(1));
 });
 
-it('opens its window at a click on the dock', async () => {
+it('opens its window when the user clicks its icon in the dock', async () => {
   const { shell, window } = await startTestHost({ platform: 'darwin' });
   window().close();
   expect(window().isVisible).toBe(false);
@@ -96,7 +96,7 @@ it('opens its window at a click on the dock', async () => {
   await vi.waitFor(() => expect(window().page.sent.at(-1)?.channel).toBe('desktop:app:payment-return'));
 });
 
-it('keeps a sign-in for the service that issued it', async () => {
+it('only uses a sign-in with the service that issued it', async () => {
   const folder = createTestFolder();
   const start = async () => {
     const { store } = (await startTestHost({ folder })).host;
@@ -112,7 +112,7 @@ it('keeps a sign-in for the service that issued it', async () => {
   expect((await start()).getAuthState().mode).toBe('signed-in');
 });
 
-it('removes deleted images from the page engine’s cache, and all images when a user signs out', async () => {
+it("removes deleted images from the page engine's cache, and all images when a user signs out", async () => {
   const { host, shell } = await startTestHost();
   host.store?.continueAsGuest();
   const material = await host.store?.importMaterialBytes(Uint8Array.of(1), { fileName: 'a.png' });
@@ -125,7 +125,7 @@ it('removes deleted images from the page engine’s cache, and all images when a
   expect(shell.forgotten.slice(1)).toEqual([null]);
 });
 
-it('opens its window even if the service never answers', async () => {
+it('opens its window even if the service never responds', async () => {
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockReturnValue(new Promise(() => {}));
   const { host, window } = await createTestHost();
   await startServices(host);
@@ -142,7 +142,7 @@ it('renews no session when it is quit before it has started', async () => {
   expect([shell.exitCodes, shell.windows()]).toEqual([[0], []]);
 });
 
-it('doesn’t count a start as successful if its window fails just before the services are ready', async () => {
+it("doesn't count a start as successful if its window fails just before the services are ready", async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const { host, window } = await createTestHost({
     createMcpServer: async () => {
@@ -164,7 +164,7 @@ it('leaves the window in the tray when the user closes it during the start', asy
   expect(window()).toMatchObject({ isVisible: true, page: { isLoading: true } });
 });
 
-it('continues when the session can’t be restored', async () => {
+it("continues when the session can't be restored", async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const failure = new Error('offline');
   vi.spyOn(DesktopRemoteApiProxy.prototype, 'restoreSession').mockRejectedValue(failure);

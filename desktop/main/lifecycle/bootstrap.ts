@@ -86,7 +86,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   startStoreMaintenance(store);
 }
 
-/** Also repairs damage that only shows when records are read. Otherwise every later start would fail, too. */
+/** Also repairs damage that only shows when records are read. Otherwise every later start would also fail. */
 async function openStore(host: DesktopHost): Promise<DesktopStore> {
   try {
     return await prepareStore(host);
@@ -116,7 +116,7 @@ async function prepareStore(host: DesktopHost): Promise<DesktopStore> {
   await store.init();
   reportProgress(host);
 
-  // A sign-in belongs to the service that issued it. The store drops a slash at the end of the address.
+  // A sign-in belongs to the service that issued it. The store drops a slash at the end of the URL.
   const remoteApiBaseUrl = getRemoteApiBaseUrl();
   const storedBaseUrl = store.getRemoteApiBaseUrl();
   if (storedBaseUrl && storedBaseUrl !== normalizeBaseUrl(remoteApiBaseUrl)) store.clearAuth();

@@ -60,7 +60,7 @@ async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
     });
     if (answer === 0) {
       app.exit(1);
-      return new Promise(() => {}); // never settles, as the process is ending
+      return new Promise(() => {}); // never settles because the process is ending
     }
     process.kill(error.processId, 'SIGKILL');
     return app.requestSingleInstanceLock();
@@ -81,6 +81,6 @@ export function registerLinks(app: ShellApp, installation: Installation | null):
 function findLinkLaunch({ platform }: ShellApp, installation: Installation | null) {
   // In development, links must start the same script as this process.
   if (!isDesktopPackaged()) return { executable: process.execPath, args: process.argv.slice(1, 2) };
-  // This version may be gone one day. On Windows the launcher is a batch file, which can't be trusted with an address.
+  // This version may be gone one day. On Windows the launcher is a batch file, which can't be trusted with a URL.
   return installation && platform !== 'win32' ? { executable: installation.launcher, args: [] } : undefined;
 }

@@ -17,7 +17,7 @@ describe('payment links', () => {
     [`glimbra://open?kind=credits&checkout_id=${'a'.repeat(128)}`, { kind: 'credits', checkoutId: 'a'.repeat(128) }],
     ['https://open?kind=credits&checkout_id=ch_123', null],
     ['open', null],
-  ])('%s', (link, paymentReturn) => {
+  ])('report a payment only if the link is valid: %s', (link, paymentReturn) => {
     expect(parseDesktopPaymentDeepLink(link)).toEqual(paymentReturn);
   });
 });

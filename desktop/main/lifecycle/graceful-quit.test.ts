@@ -99,7 +99,7 @@ it('leaves no export half done', async () => {
   expect(readdirSync(outputDirectory)).toHaveLength(200);
 });
 
-it('closes its services also when the application ends before a quit is done', async () => {
+it('closes its services even when the application ends before a quit is complete', async () => {
   const { host, shell } = await startTestHost();
   const closed = recordClosing(host);
   if (host.remoteApi) {
@@ -110,7 +110,7 @@ it('closes its services also when the application ends before a quit is done', a
   expect(closed).toEqual(ALL);
 });
 
-it('ends in any case, also when a service fails to close', async () => {
+it('ends in any case, even when a service fails to close', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { host, shell } = await startTestHost();
   const closed = recordClosing(host);

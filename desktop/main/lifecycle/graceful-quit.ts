@@ -37,7 +37,7 @@ export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
   await finishRunningWork(host);
   host.hasCompletedGracefulQuit = true;
   host.isGracefulQuitInProgress = false;
-  closeMainWindowForQuit(host); // another window may have opened meanwhile
+  closeMainWindowForQuit(host); // another window may have opened in the meantime
   closeDesktopServices(host);
   clearGracefulQuitFallbackTimer(host);
   const isInstalling = host.updateService?.installUpdate(false) ?? false; // the installer then ends the host
@@ -48,7 +48,7 @@ export async function requestGracefulQuit(host: DesktopHost): Promise<void> {
 export async function finishRunningWork(host: DesktopHost): Promise<void> {
   await Promise.allSettled([
     host.remoteApi?.waitForPendingRemoteTasks(),
-    // Each write gets the full time limit, as there may be many files or a slow disk.
+    // Each write gets the full time limit because there may be many files or a slow disk.
     host.nativeFiles?.waitForRunningWrites(() => host.gracefulQuitFallbackTimer?.refresh()),
   ]);
 }

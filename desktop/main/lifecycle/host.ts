@@ -53,7 +53,7 @@ export interface DesktopHost extends HostParts {
   mainWindow: ShellWindow | null;
   /** Set while only agents have used the main window. When the user first sees it, its page reloads. */
   isMainWindowUnseen: boolean;
-  /** Set once the user has seen the main window, as its page may then hold unsaved work. */
+  /** Set once the user has seen the main window: its page may then hold unsaved work. */
   isMainWindowOpenedByUser: boolean;
   /** Set once the user has seen a window. Before that, closing a window doesn't end the host. */
   hasOpenedMainWindow: boolean;
@@ -77,7 +77,7 @@ export interface DesktopHost extends HostParts {
   hasPendingAboutOpenRequest: boolean;
   pendingPaymentReturn: DesktopPaymentReturn | null;
 
-  // A notice of the service, kept until the user can see it
+  // A notice from the service, kept until the user can see it
   pendingAuthRevokedNotice: AuthRevokedNotice | null;
   /** Set while the document in the main window listens for events. */
   isMainPageListening: boolean;

@@ -18,7 +18,7 @@ export function sendToMainWindow<Channel extends keyof BridgeEvents>(
   try {
     sendToPage(page, channel, ...payload);
   } catch {
-    // The page has closed this very moment.
+    // The page has just closed.
   }
 }
 

@@ -47,7 +47,7 @@ async function start(shell: Shell): Promise<void> {
   Object.assign(host, version);
   reportProgress(host);
   registerAppEvents(host);
-  // Closed last, as an update's installer and late responses of the service still write to the store.
+  // Closed last because an update's installer and late responses of the service still write to the store.
   process.once('exit', () => host?.store?.close());
   await app.whenReady();
   createMenu(host);

@@ -9,7 +9,7 @@ export async function openSupport(host: DesktopHost, expectedNamespace?: Storage
   await openDesktopSupport({ store, remoteApi, publicOrigin: getRemoteApiBaseUrl(), openExternal }, expectedNamespace);
 }
 
-/** For the menu, as no page can report the failure. */
+/** For the menu, where no page can report the failure. */
 export async function contactSupport(host: DesktopHost): Promise<void> {
   try {
     await openSupport(host);

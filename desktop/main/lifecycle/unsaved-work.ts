@@ -61,7 +61,7 @@ function askInPage(host: DesktopHost, window: ShellWindow): Promise<boolean> {
     };
     const stopWaitingForEnd = window.on('closed', () => settle(true));
     const stopWaitingForReload = window.page.on('navigated', ({ isSameDocument }) => {
-      if (!isSameDocument) settle(false); // the question has gone with its page
+      if (!isSameDocument) settle(false); // the question is gone with its page
     });
     host.settleLeaveRequest = (answer) => {
       if (answer.id !== id) return;

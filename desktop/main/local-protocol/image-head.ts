@@ -10,7 +10,7 @@ const MAX_CHUNKS = 128;
 
 /**
  * Whether the file is a PNG or JPEG, judged by its content, that can be shrunk without taking much memory. False for
- * animated PNGs, as their thumbnails would be still.
+ * animated PNGs because their thumbnails would be still.
  */
 export const isPlainPhoto = (filePath: string): Promise<boolean> => lookInto(filePath, isPlain);
 

@@ -64,7 +64,7 @@ test.each([
   ['glimbra-app://renderer/%E0%A4%A', '400 Invalid path'],
   ['glimbra-app://other/index.html', '404 Not found'],
   ['glimbra-local://other/index.html', '404 Not found'],
-])('answers %s with %j', async (url, answer) => {
+])('responds to a request for %s with %j', async (url, answer) => {
   plant('app/.desktop-renderer/index.html');
   plant('app/.desktop-renderer/index.txt');
   plant('app/.desktop-renderer/editor/index.html');
@@ -97,7 +97,7 @@ test('sends the type of a file, and how long it may be cached', async () => {
   expect(await describe('wasm/engine.wasm')).toEqual(['application/wasm', 'private, no-cache']);
 });
 
-test('serves images to their owner only, and in a sandbox', async () => {
+test('only serves images to their owner, and in a sandbox', async () => {
   const { id, assetUrl } = await store.importMaterialBytes(Buffer.from('GIF89a'), { fileName: 'a.gif' });
   const response = await get(`${assetUrl}?thumb=1`);
   expect(await response.text()).toBe('GIF89a');
@@ -125,7 +125,7 @@ test('serves no file outside the assets, even if a damaged record names one', as
   expect(await getText(assetUrl)).toBe('404 Not found');
 });
 
-test('shrinks images with the system’s service, once for all requests', async () => {
+test("shrinks images with the system's service, once for all requests", async () => {
   await start('darwin');
   const thumbnail = vi.spyOn(shell.images, 'thumbnail');
   const png = await sharp({ create: { width: 800, height: 400, channels: 3, background: 'red' } })
@@ -186,7 +186,7 @@ test.each([
   ['bytes=-', 416, '', 'bytes */10'],
   ['bytes=0-1,4-5', 416, '', 'bytes */10'],
   ['lines=0-1', 416, '', 'bytes */10'],
-])('answers a request for %j of a model file', async (range, status, text, place) => {
+])('responds correctly to a request for the range %j of a model file', async (range, status, text, place) => {
   plant('model', '0123456789');
   models.set('snap/0.1.0/a b.onnx', join(folder, 'model'));
   const init: RequestInit = range === undefined ? {} : { headers: { Range: range } };
@@ -203,7 +203,7 @@ test.each([
   if (status !== 416) expect(head.headers.get('content-length')).toBe(String(text.length));
 });
 
-test('serves model files only under their complete address', async () => {
+test('only serves model files under their complete URL', async () => {
   plant('model', '');
   models.set('snap/0.1.0/a', join(folder, 'model'));
   expect(await getText('glimbra-local://model/snap/0.1.0/a')).toBe('200 ');
@@ -220,7 +220,7 @@ async function tryOut({ id }: { readonly id: string }) {
   );
 }
 
-test('an image that would exhaust the host’s memory is not shrunk there', async () => {
+test("an image that would exhaust the host's memory is not shrunk there", async () => {
   const draw = () =>
     sharp({
       create: { width: 8000, height: 6400, channels: 3, background: 'red' },
@@ -240,7 +240,7 @@ test('an image that would exhaust the host’s memory is not shrunk there', asyn
   expect([statuses, preview.mock.calls.length]).toEqual([[425, 425, 200], 1]);
 });
 
-test('serves SVGs to page code only, and their thumbnails to lists', async () => {
+test('only serves SVGs to page code, and their thumbnails to lists', async () => {
   const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
   const good = await store.importMaterialBytes(drawing('<rect/>'), { fileName: 'a.svg' });
   const disguised = await store.importMaterialBytes(drawing('<path/>'), { fileName: 'b.png' });
@@ -261,7 +261,7 @@ test('serves SVGs to page code only, and their thumbnails to lists', async () =>
   expect(await list()).toEqual(['200 a small picture', '200 a small picture', '415 ']);
 });
 
-test('serves large images of any format as thumbnails only, and small ones unchanged', async () => {
+test('only serves thumbnails of large images in any format, but small images unchanged', async () => {
   const picture = (side: number) => sharp({ create: { width: side, height: side, channels: 3, background: 'red' } });
   const files = [
     [await picture(64).webp().toBuffer(), 200],

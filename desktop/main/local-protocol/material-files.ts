@@ -1,4 +1,4 @@
-// Serves the user's images under the addresses that records hold: `glimbra-local://material/<id>`.
+// Serves the user's images under the URLs that records contain: `glimbra-local://material/<id>`.
 import { readFile } from 'node:fs/promises';
 import type { Bytes } from '@/desktop/shared/data';
 import { detectImageFormat, imageFormatMimeType } from '@/lib/utils/image/image-format';
@@ -42,12 +42,12 @@ export async function createMaterialResponse(
   if (!bytes || isGone()) return notFound();
   const type = describeImageType(bytes, path);
   if (!isDrawing(type)) return createImageResponse(bytes, type, LONG_LIVED_CACHE_CONTROL);
-  // Drawing an SVG could hang the page, so only `fetch` gets it, for code that has it drawn elsewhere. Uncached, as the
+  // Drawing an SVG could hang the page, so only `fetch` gets it, for code that has it drawn elsewhere. Uncached: the
   // browser would otherwise reuse the response for image elements.
   return headers.get('sec-fetch-dest') === 'empty' ? createImageResponse(bytes, type, 'no-store') : notFound();
 }
 
-/** Not cached, as a later request may succeed. */
+/** Not cached because a later request may succeed. */
 const refuse = (status: number): Response => new Response(null, { status, headers: { 'Cache-Control': 'no-store' } });
 
 const createImageResponse = (bytes: Bytes, type: string, cacheControl: string): Response =>

@@ -25,7 +25,7 @@ export async function createPageFileResponse(request: Request, applicationFolder
   return notFound();
 }
 
-/** Returns the files that may be served for the address, best match first. Null when its path can't be decoded. */
+/** Returns the files that may be served for the URL, best match first. Null when its path can't be decoded. */
 export function resolveCandidateAssetPaths(
   applicationFolder: string,
   url: URL,

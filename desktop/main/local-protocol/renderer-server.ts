@@ -1,6 +1,6 @@
 import { DEFAULT_RENDERER_URL, isDesktopPackaged, PACKAGED_RENDERER_URL } from '../configuration';
 
-/** Provides the address of the editor's page. The shell's page server serves it. */
+/** Provides the URL of the editor's page. The shell's page server serves it. */
 export class DesktopRendererServer {
   resolveRendererUrl(): string {
     return (

@@ -1,9 +1,9 @@
 import { basename, dirname, extname } from 'node:path';
 
-/** For files whose address changes with their content. */
+/** For files whose URL changes with their content. */
 export const LONG_LIVED_CACHE_CONTROL = 'private, max-age=31536000, immutable';
 
-/** Pages, and the engines in the folder `wasm`, keep their address across versions, so they must be revalidated. */
+/** Pages, and the engines in the folder `wasm`, keep their URL across versions, so they must be revalidated. */
 export const getCacheControl = (filePath: string): string =>
   ['.html', '.txt'].includes(extname(filePath).toLowerCase()) || basename(dirname(filePath)) === 'wasm'
     ? 'private, no-cache'

@@ -16,7 +16,7 @@ const BOUNDS: Size = { width: THUMBNAIL_SIZE, height: THUMBNAIL_SIZE };
 const MAX_RENDERS = 2;
 const EXTENSIONS = ['.png', '.jpg', '.jpeg'];
 
-/** The system's image service makes PNG. Our own code makes WebP: ten times smaller, and available on Linux, too. */
+/** The system's image service makes PNG. Our own code makes WebP: ten times smaller, and also available on Linux. */
 export type ThumbnailForm = 'png' | 'webp';
 
 /** 'itself': show the original image. 'later': not drawn yet. 'none': it can't be drawn. */

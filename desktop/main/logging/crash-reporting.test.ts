@@ -53,9 +53,9 @@ afterAll(() => {
 
 test.each<[string, Readonly<Record<string, string>>]>([
   ['a development run', { PACKAGED: '0' }],
-  ['a run that forbids it', { PACKAGED: '1', GLIMBRA_DESKTOP_DISABLE_CRASH_REPORTS: '1' }],
-  ['a run without a service', { PACKAGED: '1', GLIMBRA_DESKTOP_CRASH_REPORT_DSN: ' ' }],
-])('%s sends nothing', async (_, env) => {
+  ['a run that forbids crash reports', { PACKAGED: '1', GLIMBRA_DESKTOP_DISABLE_CRASH_REPORTS: '1' }],
+  ['a run without a crash service', { PACKAGED: '1', GLIMBRA_DESKTOP_CRASH_REPORT_DSN: ' ' }],
+])('%s sends no reports', async (_, env) => {
   received.length = 0;
   const run = await modules.run(SCRIPT, { GLIMBRA_DESKTOP_CRASH_REPORT_DSN: dsn, ...env });
   expect([run.stdout, run.status]).toEqual(['false\nchatter\n', 1]);
@@ -97,11 +97,11 @@ test.each([
   [`Unexpected token 'A', "Ada Lovelace" is not valid JSON`, `Unexpected token 'A', … is not valid JSON`],
   [`Cannot read properties of undefined (reading 'name')`, `Cannot read properties of undefined (reading 'name')`],
   [`at load (file://${join(homedir(), 'apps/main.js')}:1:2)`, 'at load (file://~/apps/main.js:1:2)'],
-])('a report reduces %j to %j', (message, sent) => {
+])('a report shortens the message %j to %j', (message, sent) => {
   expect(scrubEvent({ message }).message).toBe(sent);
 });
 
-test('an event keeps the process that it came from', () => {
+test('an event names the process that it came from, and its secrets are redacted', () => {
   const notes = { text: 'password=1' };
   const event = scrubEvent({
     message: 'password=1',
@@ -124,6 +124,6 @@ test.each([
   ['glimbra-app://renderer/index.html', 'desktop-renderer'],
   ['http://127.0.0.1:3000/desktop', 'desktop-renderer'],
   ['', 'desktop-renderer-7'],
-])('reports of %s appear as %s', (url, name) => {
+])('reports from the page "%s" appear under the name %s', (url, name) => {
   expect(getRendererName({ id: 7, url })).toBe(name);
 });

@@ -105,7 +105,7 @@ const createRunTags = () => ({
 /** Longer messages contain the user's image data. */
 const MAX_PAGE_MESSAGE_LENGTH = 2000;
 
-/** Reports on behalf of a page, as pages have no crash client of their own. */
+/** Reports on behalf of a page: pages have no crash client of their own. */
 export function reportFromPage(page: Pick<ShellPage, 'id' | 'url'>, level: 'error' | 'warning', text: string): void {
   if (text.includes('fetch failed')) return; // without a network, each page logs a dozen of these
   const message = text.slice(0, MAX_PAGE_MESSAGE_LENGTH);

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { type BuiltModules, buildModules } from '../testing/run-script';
 
-// Runs in a separate process, as it patches the console and crashes.
+// Runs in a separate process because it patches the console and crashes.
 const SCRIPT = `
 import { EventEmitter } from 'node:events';
 import { initDesktopFileLogging, logDesktop, registerDesktopWindowLogging } from './index.js';

@@ -18,7 +18,7 @@ test.each([
   ['GET /x?page=2&Signature=a,b HTTP', 'GET /x?page=2&Signature=[REDACTED] HTTP'],
   ['?tokens=5&monkey=1', '?tokens=5&monkey=1'],
   [`{ token: 'abc', code: 'ENOENT', tokens: 5 }`, `{ token: '[REDACTED]', code: 'ENOENT', tokens: 5 }`],
-])('masks %j', (text, masked) => {
+])('only masks the secrets in %j', (text, masked) => {
   expect(redactSensitiveText(text)).toBe(masked);
 });
 

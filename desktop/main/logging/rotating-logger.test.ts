@@ -80,7 +80,7 @@ test.each([
   [String(8 * MIB), '10', 8 * MIB, 6],
   [String(5 * MIB), '99', 5 * MIB, 10],
   [undefined, '1', 5 * MIB, 2],
-])('with a size of %s and %s files configured, keeps files of %i bytes, %i of them', (size, count, maxBytes, files) => {
+])('with size %s and count %s configured, limits files to %i bytes and keeps %i', (size, count, maxBytes, files) => {
   vi.stubEnv('GLIMBRA_DESKTOP_LOG_MAX_BYTES', size);
   vi.stubEnv('GLIMBRA_DESKTOP_LOG_MAX_FILES', count);
   for (let index = 1; index <= 12; index++) writeFileSync(join(folder, `glimbra-desktop.${index}.log`), '');

@@ -1,4 +1,4 @@
-// The console's original methods, which don't write to the log. The logger reports its own failures here, as a failed
+// The console's original methods, which don't write to the log. The logger reports its own failures here: a failed
 // write would otherwise cause the next one.
 export const unpatchedConsole = {
   debug: console.debug.bind(console),

@@ -4,7 +4,7 @@ const getPath = (url: string): string => URL.parse(url)?.pathname ?? url.split('
 
 export const hasImageEnding = (url: string): boolean => imageMimeTypeOfName(getPath(url)) !== undefined;
 
-/** Infers the type from the address, for responses that don't name one. */
+/** Infers the type from the URL, for responses that don't name one. */
 export function inferImageMimeType(url: string): string {
   const [, declared] = /^data:(image\/[^;,]+)/i.exec(url) ?? [];
   return declared ? normalizeImageMimeType(declared, '') : (imageMimeTypeOfName(getPath(url)) ?? 'image/png');

@@ -1,5 +1,5 @@
-// Agents can't load the service's images, so the image addresses in a tool's result are replaced with the image data.
-// Materials of this device and the editor's state keep their addresses, as no agent could read a whole library.
+// Agents can't load the service's images, so the image URLs in a tool's result are replaced with the image data.
+// Materials of this device and the editor's state keep their URLs because no agent could read a whole library.
 import type { McpToolContent, McpToolResult } from '@/desktop/shared/mcp';
 import { getAddressedMaterialId } from '@/lib/materials/material-address';
 import { isRecord } from '@/lib/utils/records';
@@ -13,7 +13,7 @@ export type FetchImage = (url: string) => Promise<ToolBytes>;
 
 interface Inlining {
   readonly fetchImage: FetchImage;
-  /** Keyed by address, so that a repeated image is loaded and counted only once. */
+  /** Keyed by URL, so that a repeated image is loaded and counted only once. */
   readonly images: Map<string, Promise<object>>;
   budget: number;
 }

@@ -54,7 +54,7 @@ let manager: DesktopModelManager;
 let progress: DesktopModelProgress[];
 let events: string[];
 
-/** Opens a new manager, as at the start of the host. */
+/** Opens a new manager, as the host does when it starts. */
 function openManager(options: Partial<ConstructorParameters<typeof DesktopModelManager>[0]> = {}): DesktopModelManager {
   const { port } = server.address() as AddressInfo;
   const opened = new DesktopModelManager({
@@ -137,7 +137,7 @@ describe('a download', () => {
 
   test.each<[string, RequestListener, string]>([
     ['is refused', (_, response) => response.writeHead(503).end('no'), 'Failed to download second 1.onnx: HTTP 503'],
-    ['announces another length', (_, response) => response.end('b'), 'second 1.onnx content-length mismatch'],
+    ['announces a different length', (_, response) => response.end('b'), 'second 1.onnx content-length mismatch'],
     [
       'is too long',
       (_, response) => response.writeHead(200).write('bb', () => response.end('b')),
@@ -148,7 +148,7 @@ describe('a download', () => {
       (_, response) => response.writeHead(200).write('b', () => response.end()),
       'second 1.onnx size mismatch',
     ],
-    ['has other content', (_, response) => response.end('xx'), 'second 1.onnx checksum mismatch'],
+    ['has different content', (_, response) => response.end('xx'), 'second 1.onnx checksum mismatch'],
     ['is cut off', (_, response) => response.writeHead(200).write('b', () => response.destroy()), 'terminated'],
   ])('that %s fails, leaves no partial file, and later continues with the missing files', async (_, fault, message) => {
     plant(join(folder, 'tiny/0.9/old.onnx'), 'old');

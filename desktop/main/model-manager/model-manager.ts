@@ -306,7 +306,7 @@ async function readStamp(path: string): Promise<VerifiedFileStamp> {
 const isSameStamp = (a: VerifiedFileStamp, b: VerifiedFileStamp) =>
   a.size === b.size && a.mtimeMs === b.mtimeMs && a.ctimeMs === b.ctimeMs;
 
-/** A folder that can't be read counts as empty, as a failed clean-up must not fail the download. */
+/** A folder that can't be read counts as empty: a failed clean-up must not make the download fail. */
 const listFolder = (path: string): Promise<Dirent[]> => readdir(path, { withFileTypes: true }).catch(() => []);
 
 /** A single `write` may write only a part of the bytes. */

@@ -1,7 +1,7 @@
 const HEADER = /^data:([^;,]*)(;base64)?,/;
 const DEFAULT_TYPE = 'application/octet-stream';
 
-/** Throws for data URLs with other parameters than "base64", such as a charset. */
+/** Throws for data URLs with parameters other than "base64", such as a charset. */
 export function dataUrlToBuffer(dataUrl: string): { readonly buffer: Buffer<ArrayBuffer>; readonly mimeType: string } {
   const header = HEADER.exec(dataUrl);
   if (!header) throw new Error('Invalid data URL');

@@ -15,7 +15,7 @@ const data: ProjectFileData = {
 const source = { imageName: 'Kite ✓', data };
 const imageHash = createHash('sha256').update('any bytes').digest('hex');
 
-test('pages and the host can read each other’s files', async () => {
+test("pages and the host can read each other's files", async () => {
   const fromPage = new Uint8Array(await (await saveGlimbraFile(source)).arrayBuffer());
   const fromHost = saveGlimbraFileBuffer(source);
   const expected = {
@@ -72,28 +72,28 @@ const DECRYPTION = 'Invalid file: decryption failed. The file may be corrupted.'
 const NODE_DECRYPTION = 'Unsupported state or unable to authenticate data';
 
 test.each<[string, Buffer, message: string, hostMessage?: string]>([
-  ['empty', Buffer.alloc(0), 'Invalid file: too small'],
-  ['foreign', Buffer.from('PK\x03\x04 and so on'), 'Invalid file: not an glimbra file'],
-  ['newer', changed(4, 2), 'Unsupported file version: 2.0. Please update the application.'],
-  ['header only', Buffer.from('GLMB\x01\0\0\0\0\0\0\0'), 'Unexpected end of JSON input'],
-  ['cut in the first section', good.subarray(0, metaEnd - 1), 'Invalid file: meta section truncated'],
-  ['cut behind the first section', good.subarray(0, metaEnd + 3), 'Invalid file: data length missing'],
-  ['cut in the second section', good.subarray(0, -1), 'Invalid file: data section truncated'],
-  ['altered contents', changed(metaEnd + 30, 0x41), DECRYPTION, NODE_DECRYPTION],
-  ['altered tag', changed(good.length - 1, (good.at(-1) ?? 0) ^ 1), DECRYPTION, NODE_DECRYPTION],
+  ['is empty', Buffer.alloc(0), 'Invalid file: too small'],
+  ['has another format', Buffer.from('PK\x03\x04 and so on'), 'Invalid file: not an glimbra file'],
+  ['has a newer version', changed(4, 2), 'Unsupported file version: 2.0. Please update the application.'],
+  ['has only a header', Buffer.from('GLMB\x01\0\0\0\0\0\0\0'), 'Unexpected end of JSON input'],
+  ['ends within the first section', good.subarray(0, metaEnd - 1), 'Invalid file: meta section truncated'],
+  ['ends after the first section', good.subarray(0, metaEnd + 3), 'Invalid file: data length missing'],
+  ['ends within the second section', good.subarray(0, -1), 'Invalid file: data section truncated'],
+  ['has altered contents', changed(metaEnd + 30, 0x41), DECRYPTION, NODE_DECRYPTION],
+  ['has an altered authentication tag', changed(good.length - 1, (good.at(-1) ?? 0) ^ 1), DECRYPTION, NODE_DECRYPTION],
   [
-    'shortened tag',
+    'has a shortened authentication tag',
     Buffer.concat([good.subarray(0, metaEnd), Buffer.from([16, 0, 0, 0]), good.subarray(metaEnd + 4, metaEnd + 20)]),
     DECRYPTION,
     'Invalid authentication tag length: 4',
   ],
   [
-    'far more settings than the editor can show',
+    'has far more settings than the editor can show',
     saveGlimbraFileBuffer({ imageName: 'Kite', data: { ...data, selectedPresets: Array(300_000).fill('invented') } }),
     'Invalid file: too many settings',
   ],
-  ['without an image', assemble('{}', '{"imageDataUrl":""}'), 'Invalid file: image data missing'],
-])('refuses a file: %s', async (_, file, message, hostMessage = message) => {
+  ['has no image', assemble('{}', '{"imageDataUrl":""}'), 'Invalid file: image data missing'],
+])('refuses a file that %s', async (_, file, message, hostMessage = message) => {
   await expect(loadGlimbraFile(new Blob([new Uint8Array(file)]))).rejects.toThrow(message);
   expect(() => loadGlimbraFileBuffer(file)).toThrow(hostMessage);
 });
@@ -138,7 +138,7 @@ test.each([
   ['data:text/plain;charset=utf-8,a', null, ''],
   ['data:text/plain', null, ''],
   ['data:,%FF', null, ''],
-])('decodes %s', (dataUrl, text, mimeType) => {
+])('decodes a valid data URL and refuses an invalid one: %s', (dataUrl, text, mimeType) => {
   if (text === null) expect(() => dataUrlToBuffer(dataUrl)).toThrow('Invalid data URL');
   else expect(dataUrlToBuffer(dataUrl)).toEqual({ buffer: Buffer.from(text), mimeType });
 });

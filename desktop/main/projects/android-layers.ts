@@ -13,7 +13,7 @@ export async function keepNamedDrawables(project: ProjectFolder, paths: readonly
   const renamed = new Map<string, ReadonlyMap<string, string>>();
   for (const resources of new Set(paths.flatMap((path) => LAYER.exec(path)?.[1] ?? []))) {
     const styled = await findDrawables(project, resources, /^values/);
-    // A drawable that is a layer of the existing icon is replaced, even if a style uses it, too.
+    // A drawable that is a layer of the existing icon is replaced, even if a style also uses it.
     const layers = await findDrawables(project, resources, /^(mipmap|drawable)-.*(anydpi|v[23])/, '<adaptive-icon');
     const names = new Map<string, string>();
     for (const path of paths) {

@@ -7,7 +7,7 @@ import type { ProjectAdaptation } from './project-adaptation';
 const USUAL_ICONS = { icon: '@mipmap/ic_launcher', roundIcon: '@mipmap/ic_launcher_round', ofActivities: [] };
 const LAUNCHER_ICON = /^((?:.*\/)?)res\/mipmap(-[^/]+)\/(ic_launcher(?:_round)?)(\.\w+)$/;
 const LAYER = /^ic_launcher_(background|foreground|monochrome)\./;
-/** Doesn't match the layers of an icon, as an icon can't be its own layer. */
+/** Doesn't match the layers of an icon: an icon can't be its own layer. */
 const RESOURCE = /^@(mipmap|drawable(?!\/ic_launcher_(?:fore|back)ground))\/(\w+)$/;
 
 /** Gives the icons the resource names that the manifest of an Android app refers to. */
@@ -46,7 +46,7 @@ export async function adaptToAndroidManifests(
   return { moves, kept, obstacles, chosenApps };
 }
 
-/** Returns the module of the app, if the project has phone apps in other modules, too. */
+/** Returns the module of the app if the project also has phone apps in other modules. */
 async function findChosenModule(project: ProjectFolder, app: string): Promise<readonly string[]> {
   const module = posix.dirname(posix.dirname(app));
   if (module === '.') return [];

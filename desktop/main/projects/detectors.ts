@@ -40,7 +40,7 @@ export async function isProject(
   isFolder: IsFolder = (name) => folder.hasDirectory(name),
 ): Promise<boolean> {
   if (signs === 'xcode') return (await folder.list(path)).some(({ name }) => isXcodeEntry(name));
-  // In sequence, as usually the first sign is missing, and checking the last ones takes a search.
+  // Checked one by one because the first sign is usually missing, and the last ones require a search.
   for (const sign of signs) if (!(await showsSign(folder, path, sign, isFolder))) return false;
   return true;
 }

@@ -17,7 +17,7 @@ const ICONS: readonly (readonly [icon: string, keys: readonly string[]])[] = [
   ['assets/images/adaptive-icon-background.png', ['android', 'adaptiveIcon', 'backgroundImage']],
   ['assets/images/adaptive-icon-monochrome.png', ['android', 'adaptiveIcon', 'monochromeImage']],
 ];
-/** The number of these icons that a config must name. The last one is optional, as only some launchers show it. */
+/** The number of these icons that a config must name. The last one is optional because only some launchers show it. */
 const NEEDED = 3;
 /** Keys of icons for which an export has no separate files. */
 const FURTHER_ICONS = [

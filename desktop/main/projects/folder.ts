@@ -12,10 +12,10 @@ const MOST_TEXT = 2 ** 20;
 /** A project can have thousands of files, and reading them all at once would exhaust the memory. */
 const READ_AT_ONCE = 8;
 
-/** Reads a folder of the user. Anything that can't be read counts as absent. */
+/** Reads one of the user's folders. Anything that can't be read counts as absent. */
 export class ProjectFolder {
   readonly path: string;
-  // Cached, as several searches walk the same tree.
+  // Cached because several searches walk the same tree.
   readonly #listings = new Map<string, Promise<readonly Dirent[]>>();
   readonly #reads = new TaskLimiter(READ_AT_ONCE);
 

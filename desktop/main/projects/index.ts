@@ -50,7 +50,7 @@ export async function findProjectAround(folder: string, entry = ANY_PROJECT): Pr
   return null;
 }
 
-/** Prefers projects with a build tool, as a folder of static files inside one can look like a separate website. */
+/** Prefers projects with a build tool because a folder of static files inside one can look like a separate website. */
 export const findWholeProject = async (folder: string): Promise<string | null> =>
   (await findProjectAround(folder, BUILT_PROJECT)) ?? findProjectAround(folder);
 

@@ -57,7 +57,7 @@ function hasFolderOfName(preset: string, name: string): boolean {
 
 /**
  * Returns the chosen presets that need a project, if the folder has none that uses their icons. An Apple preset is left
- * out if a multi-platform app is exported, too, and has a part for that system: the app's own icons cover that part.
+ * out if a multi-platform app with a part for that system is also exported: the app's own icons cover that part.
  */
 export async function findPresetsWithoutProject(
   outputDirectory: string,

@@ -102,7 +102,7 @@ export async function findNativeAppleTargetLayout(
   return { iconSet, icns };
 }
 
-/** Skips icon sets for other systems and for extensions such as widgets, as a project can have several targets. */
+/** Skips icon sets for other systems and for extensions such as widgets: a project can have several targets. */
 export async function findIconSetsOfSystem(folder: ProjectFolder, system: AppleSystem): Promise<readonly string[]> {
   const iconSets: string[] = [];
   for (const catalog of await findCatalogs(folder, '')) {
@@ -123,7 +123,7 @@ export async function findIconSets(folder: ProjectFolder, catalog: string): Prom
 export const getTargetFolder = (iconSet: string): string => posix.dirname(iconSet.replace(/\.xcassets\/.*/, ''));
 
 async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: AppleSystem): Promise<boolean> {
-  // The catalogue may be in a resource folder of its target, so the parent is checked, too.
+  // The catalogue may be in a resource folder of its target, so the parent is also checked.
   const around = getTargetFolder(iconSet);
   const targets = [around, posix.dirname(around)].map((target) => folder.readText(joinRelative(target, 'Info.plist')));
   if (/<key>NS(Extension|AppClip)<\/key>/.test((await Promise.all(targets)).join())) return true;
@@ -133,7 +133,8 @@ async function isForeignIconSet(folder: ProjectFolder, iconSet: string, system: 
 
 async function readXcodeSettings(folder: ProjectFolder): Promise<XcodeSettings> {
   const projects = await readXcodeProjects(folder);
-  // All property lists, as the path of the project's own one usually contains variables that only Xcode can resolve.
+  // All property lists are read because the path of the project's own one usually contains variables that only Xcode
+  // can resolve.
   const propertyLists = await findNativeAppleFileMatches(folder, '', '.plist');
   const icons = await Promise.all(
     propertyLists.map(async (path) => {
@@ -246,7 +247,8 @@ async function findNativeAppleIcnsMatch(
   const preferred = [bundleIcon, DEFAULT_ICNS, `${candidate || basename(folder.path)}.icns`, ...bundleIcons]
     .map((name) => matches.find((path) => posix.basename(path).toLowerCase() === name?.toLowerCase()))
     .find(Boolean);
-  // If the app has an icon set, an ICNS file with any other name is hardly its icon, but that of a disk image, say.
+  // If the app has an icon set, an ICNS file with any other name is probably not its icon, but that of a disk image,
+  // for example.
   const match = preferred ?? (hasIconSet ? undefined : matches[0]);
   if (match) {
     const { dir, base } = posix.parse(joinRelative(candidate, match));

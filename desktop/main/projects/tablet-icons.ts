@@ -30,7 +30,7 @@ export async function keepTabletIcons(exported: readonly PlacedFile[]): Promise<
   return [...files.values()];
 }
 
-/** Checks the project as well, as a new one can support tablets while its icon set has no slots for them. */
+/** Checks the project as well because a new one can support tablets while its icon set has no slots for them. */
 async function servesTablets(iconSet: string, list: string): Promise<boolean> {
   const present = await new ProjectFolder(iconSet).readText(list);
   const around = ['../..', '../../..', '../../../..'].map((path) =>

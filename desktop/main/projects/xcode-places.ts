@@ -81,7 +81,7 @@ async function findAppSets(folder: ProjectFolder, workspace: string, system: 'ph
   return (await Promise.all(found)).flat();
 }
 
-/** Handles an export into an app's folder inside a project, as the app's icon set may have another name. */
+/** Handles an export into an app's folder inside a project: the app's icon set may have another name. */
 async function adaptToProjectAbove(folder: ProjectFolder, iconSet: string) {
   const catalog = posix.dirname(iconSet);
   if (!(await folder.hasDirectory(catalog))) return { iconSet, layered: [] };

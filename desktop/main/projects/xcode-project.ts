@@ -2,7 +2,7 @@ import { isAbsolute, win32 } from 'node:path';
 
 export const isXcodeEntry = (name: string): boolean => name.endsWith('.xcodeproj') || name.endsWith('.xcworkspace');
 
-/** Returns a value that is usable as a path or a name. Null if it has Xcode variables or leads out of the project. */
+/** Returns a value that is usable as a path or a name. Null if it has Xcode variables or points outside the project. */
 export function normalizeXcodeBuildSettingValue(value: string): string | null {
   const text = value.trim().replace(/^"(.*)"$/s, '$1');
   const isUnusable = text === '' || /\$\(|\.\.|\\/.test(text) || isAbsolute(text) || win32.isAbsolute(text);
@@ -16,7 +16,7 @@ export function findXcodeBuildSettings(project: string, name: string): readonly 
   return Array.from(assignments, ([, value = '']) => normalizeXcodeBuildSettingValue(value));
 }
 
-/** Considers only the first value in each project file, as the others belong to further targets or configurations. */
+/** Considers only the first value in each project file because the others belong to other targets or configurations. */
 export function findXcodeBuildSetting(projects: readonly string[], name: string): string | null {
   return (
     projects.map((project) => findXcodeBuildSettings(project, name)[0] ?? null).find((value) => value !== null) ?? null

@@ -37,7 +37,7 @@ afterEach(async () => {
   removeTestStores();
 });
 
-/** Whether any file of the application still contains data of the user. */
+/** Whether any file of the application still contains the user's data. */
 function hasSecrets(): boolean {
   const folder = at.store.userDataPath;
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
@@ -57,10 +57,10 @@ const expectAllGone = async () => {
 };
 
 test.each([
-  ['confirmed', () => {}],
-  ['done, but its answer is lost', () => service.answerNext({ path, method, status: 0, afterEffect: true })],
-  ['done, but a gateway says otherwise', () => service.answerNext({ path, method, status: 504, afterEffect: true })],
-])('a deletion that is %s leaves only data of other users on the disk', async (_, prepare) => {
+  ['it is confirmed', () => {}],
+  ['its response is lost', () => service.answerNext({ path, method, status: 0, afterEffect: true })],
+  ['a gateway reports a timeout', () => service.answerNext({ path, method, status: 504, afterEffect: true })],
+])('a deletion leaves only the data of other users on the disk when %s', async (_, prepare) => {
   await renewSafetyCopy(at.store.db, at.store.databasePath);
   prepare();
   expect(hasSecrets()).toBe(true);
@@ -78,9 +78,9 @@ test('a deletion whose outcome is unknown is completed by the next request', asy
 });
 
 test.each([
-  ['refused', { status: 200, body: { error: 'Please cancel your plan first.' } }],
-  ['lost on its way', { status: 0 }],
-])('a deletion that is %s deletes no local data, and neither does a later end of the session', async (_, answer) => {
+  ['is refused', { status: 200, body: { error: 'Please cancel your plan first.' } }],
+  ['never reaches the service', { status: 0 }],
+])('a deletion that %s deletes no local data, even when the session ends later', async (_, answer) => {
   service.answerNext({ path, method, ...answer });
   const asked = await at.remoteApi.request(DELETION).catch(() => null);
   expect([asked?.status ?? 0, at.store.getAuthState().mode]).toEqual([answer.status, 'signed-in']);

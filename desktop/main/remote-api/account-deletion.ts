@@ -4,7 +4,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopStore } from '../store/desktop-store';
 import { parseResponseData } from './service-answer';
 
-/** Stores the owner whose account is to be deleted, as the host may quit before the service responds. */
+/** Stores the owner whose account is to be deleted: the host may quit before the service responds. */
 const ASKED_KEY = 'account_deletion_asked';
 
 export const isAccountDeletion = ({ method, url }: RemoteApiRequest): boolean =>

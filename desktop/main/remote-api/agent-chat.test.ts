@@ -64,7 +64,7 @@ async function read(): Promise<string | undefined> {
 }
 const isClosed = () => vi.waitFor(() => expect(answers.map(({ destroyed }) => destroyed)).toEqual([true]));
 
-it('arrives in chunks, without cookies, until the service ends it', async () => {
+it('the response arrives in chunks, without cookies, until the service ends it', async () => {
   const { status, headers } = await open();
   expect([status, headers['content-type'], headers['set-cookie']]).toEqual([200, 'text/event-stream', undefined]);
   expect(await read()).toBe('first');
@@ -75,20 +75,20 @@ it('arrives in chunks, without cookies, until the service ends it', async () => 
   expect(await read()).toBeUndefined();
 });
 
-it('fails when the service drops the connection', async () => {
+it('the response fails when the service drops the connection', async () => {
   await open();
   await read();
   answers[0]?.destroy();
   await expect(read()).rejects.toThrow('terminated');
 });
 
-it('is aborted at the service when the page cancels it', async () => {
+it('the request to the service is aborted when the page cancels it', async () => {
   await open();
   await streams.cancel(PAGE, 'a');
   await isClosed();
 });
 
-it.each(['signOut', 'stopAuthMaintenance'] as const)('ends with the sign-in (%s)', async (end) => {
+it.each(['signOut', 'stopAuthMaintenance'] as const)('the response ends when the sign-in ends (%s)', async (end) => {
   await open();
   await read();
   const reading = expect(read()).rejects.toThrow('aborted');
@@ -97,26 +97,26 @@ it.each(['signOut', 'stopAuthMaintenance'] as const)('ends with the sign-in (%s)
   await isClosed();
 });
 
-it('begins after the renewal of an expired session', async () => {
+it('the response begins after an expired session has been renewed', async () => {
   refusals.push({ status: 401 });
   expect(await open()).toMatchObject({ status: 200 });
   expect(await read()).toBe('first');
 });
 
-it('contains the refusal if the service refuses the renewed session, too', async () => {
+it('the response contains the refusal if the service also refuses the renewed session', async () => {
   refusals.push({ status: 403 }, { status: 403 });
   expect(await open()).toMatchObject({ status: 403 });
   expect(await read()).toBe('{"message":"No."}');
 });
 
-it('signs a revoked device out', async () => {
+it('a revoked device is signed out', async () => {
   refusals.push({ status: 401, mark: 'revoked' });
   await expect(open()).rejects.toThrow('Desktop account changed during sync');
   expect(test.notices).toMatchObject([{ message: 'No.' }]);
 });
 
 it.each([[{ url: '/api/agent/chats' }], [{ method: 'GET' }], [{ expectedNamespace: undefined }]])(
-  'is not available for other requests: %j',
+  'other requests cannot be streamed: $0',
   async (change) => {
     await expect(streams.open(PAGE, 'a', { ...CHAT, ...change })).rejects.toThrow(
       'Only account-bound Agent chat requests may stream',

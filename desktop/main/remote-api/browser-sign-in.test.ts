@@ -152,7 +152,7 @@ it.each<[path: string, status: number, message: string, body?: unknown]>([
   [REGISTER, 500, 'Desktop browser sign in failed', '<html>'],
   [REGISTER, 200, 'Desktop sign in response did not include a device credential', { user: { id: 1 } }],
   [REGISTER, 201, 'Desktop sign in response did not include a user', { deviceCredential: credential }],
-])('after %s with %i it fails with "%s", and stores no incomplete sign-in', async (path, status, message, body) => {
+])('when %s responds with %i, fails with "%s" and stores no sign-in', async (path, status, message, body) => {
   service.signIn();
   service.answerNext({ path, status, body, headers: { 'Set-Cookie': 'glimbra_session=half; Path=/' } });
   await expect(test.signIn()).rejects.toHaveProperty('message', message);

@@ -19,7 +19,7 @@ import type { SessionRenewal } from './session-renewal';
 
 /** How long an intent without an expiry time is used. */
 const FALLBACK_PREWARM_TTL_MS = 540_000;
-/** Prewarmed intents are dropped early, as they could otherwise expire while the user is still signing in. */
+/** Prewarmed intents are dropped early because they could otherwise expire while the user is still signing in. */
 const PREWARM_HOLD_MS = 120_000;
 const POLL_INTERVAL_MS = 1500;
 /** If prewarming takes longer, the service was probably down, and a new request may succeed. */
@@ -34,7 +34,7 @@ export interface BrowserSignInOptions {
 interface ActiveBrowserSignIn {
   /** Aborted when the sign-in is cancelled in the application. */
   readonly cancellation: AbortController;
-  /** From the latest request, as the page that made the first one may be closed. */
+  /** From the latest request because the page that made the first one may be closed. */
   options: BrowserSignInOptions;
   /** Null until the service has created it. */
   intent: LoginIntent | null;

@@ -37,7 +37,7 @@ export function guardAgentChat(
       },
       cancel: () => controller.abort(),
     },
-    { highWaterMark: 0 }, // no read-ahead, as buffered chunks would outlast a sign-out
+    { highWaterMark: 0 }, // no read-ahead: buffered chunks would outlast a sign-out
   );
   return new Response(guarded, init);
 }

@@ -59,7 +59,7 @@ function toLocalTime(expiresAt: unknown, serviceTime: string | null): number | n
   return end - (Date.parse(serviceTime ?? '') || now) + now;
 }
 
-/** Returns the address of the sign-in page. The token is in the fragment, which browsers don't send to servers. */
+/** Returns the URL of the sign-in page. The token is in the fragment, which browsers don't send to servers. */
 export function getBrowserLoginUrl({ intentId, browserToken }: LoginIntent, authMode: 'signin' | 'signup'): string {
   const url = new URL('/desktop', getRemoteApiBaseUrl());
   url.search = new URLSearchParams({ desktopLoginIntent: intentId, authMode }).toString();
@@ -67,7 +67,7 @@ export function getBrowserLoginUrl({ intentId, browserToken }: LoginIntent, auth
   return url.href;
 }
 
-/** Also resolves to "pending" when the service is down, as the next request may succeed. */
+/** Also resolves to "pending" when the service is down: the next request may succeed. */
 export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginIntent): Promise<LoginIntentStatus> {
   const path = '/api/auth/desktop/login-intent-status';
   const answer = await callService(path, { body: { intentId, nonce } }).catch(() => null);

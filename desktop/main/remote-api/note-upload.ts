@@ -2,7 +2,7 @@ import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remot
 import { sha256Hex } from '@/lib/utils/hash-text';
 import type { DesktopStore } from '../store/desktop-store';
 
-/** Notes each upload in the store, as the image may have reached the account even if no response arrived. */
+/** Notes each upload in the store because the image may have reached the account even if no response arrived. */
 export async function noteUpload(
   store: DesktopStore,
   request: RemoteApiRequest,

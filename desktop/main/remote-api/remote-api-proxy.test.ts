@@ -53,7 +53,7 @@ describe('an expired session', () => {
     expect([count(REFRESH), count(BALANCE.url)]).toEqual([1, 2]);
   });
 
-  it('signs the user out if the credential has expired, too', async () => {
+  it('signs the user out if the credential has also expired', async () => {
     service.expireSession({ credential: true });
     expect(await statusesOf([test.remoteApi.request(createRequest(BALANCE.url))])).toEqual([401]);
     expect(test.store.getAuthState().mode).toBe('unknown');

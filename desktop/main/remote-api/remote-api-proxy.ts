@@ -117,7 +117,7 @@ export class DesktopRemoteApiProxy {
     }
     const version = this.authStateVersion;
     const assertCurrent = () => {
-      this.#assertRequestAccount(request, version); // first, as its error is more specific: a sign-out aborts, too
+      this.#assertRequestAccount(request, version); // first because its error is more specific: a sign-out also aborts
       controller.signal.throwIfAborted();
     };
     assertCurrent();
@@ -173,12 +173,12 @@ export class DesktopRemoteApiProxy {
     const isSignedIn = this.#isSignedIn();
     if (isSignedIn) this.#addSession(headers);
     const body = requestBodyToFetchInit(request.body, headers);
-    // The service never redirects, and any other server must not get the session and the data of the request.
+    // The service never redirects, and no other server may receive the session or the data of the request.
     const init: RequestInit = { method, headers, body, redirect: 'error' };
     const answer = await (signal
       ? fetch(url, { ...init, signal })
       : fetchWithTimeout(url, init, getAnswerLimit(request)));
-    // Not a warning, as that would send a crash report, and pages keep retrying while the service is down.
+    // Not a warning because that would send a crash report, and pages keep retrying while the service is down.
     if (answer.status >= 500) console.info(`[DesktopRemoteApi] HTTP ${answer.status} from ${new URL(url).pathname}`);
     assertNoWebPage(answer);
     compatibility?.observeResponse(answer);
@@ -301,7 +301,9 @@ export class DesktopRemoteApiProxy {
   }
 }
 
-/** The length is limited, as a few endless responses at once would block all other requests of pages to the host. */
+/**
+ * The length is limited because a few endless responses at once would block all other requests from pages to the host.
+ */
 const readData = (answer: Response): Promise<Buffer> =>
   readWithTimeout(
     answer,

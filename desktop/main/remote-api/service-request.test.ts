@@ -41,7 +41,7 @@ it.each([
   ['/api/x?y=1#z', '/api/x?y=1'],
   ['/api', '/api'],
   ['https://glimbra.example/api/a%20b', '/api/a%20b'],
-])('resolves %s to the service', (input, path) => {
+])('resolves %s to a URL of the service', (input, path) => {
   expect(resolveRemoteApiUrl(input)).toBe(`https://glimbra.example${path}`);
 });
 
@@ -51,7 +51,7 @@ it.each([
   ['//evil.example/api/x', 'only allows the configured Glimbra API origin'],
   ['https://glimbra.example.evil/api/x', 'only allows the configured Glimbra API origin'],
   ['http://glimbra.example/api/x', 'only allows the configured Glimbra API origin'],
-])('refuses %s', (input, message) => {
+])("refuses %s because it is outside the service's API", (input, message) => {
   expect(() => resolveRemoteApiUrl(input)).toThrow(message);
 });
 
@@ -99,7 +99,7 @@ it.each<[RemoteApiRequest['body'], Record<string, string>, string | undefined]>(
   [{ kind: 'binary', data: bytes, contentType: 'image/png' }, {}, 'image/png'],
   [{ kind: 'binary', data: bytes, contentType: 'image/png' }, JSON_TYPE, 'application/json'],
   [{ kind: 'binary', data: bytes }, {}, 'application/octet-stream'],
-])('sends %j with %j as %s', async (body, headers, type) => {
+])('sends the body %j with the headers %j as %s', async (body, headers, type) => {
   const { sent } = await send({ method: 'POST', headers, body });
   expect([sent?.body, sent?.headers['content-type']]).toEqual(['abc', type]);
 });

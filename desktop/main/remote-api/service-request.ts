@@ -1,4 +1,4 @@
-// Creates the addresses, headers and bodies of requests to the remote service.
+// Creates the URLs, headers and bodies of requests to the remote service.
 import type { Bytes } from '@/desktop/shared/data';
 import type { RemoteApiFormField, RemoteApiRequest, RemoteApiRequestBody } from '@/desktop/shared/remote-api';
 import { getAppVersion, getRemoteApiBaseUrl } from '../configuration';
@@ -10,7 +10,7 @@ const OWN_HEADERS = new Set(['cookie', 'host', 'content-length', 'origin', 'refe
 
 export const getDesktopUserAgent = (): string => `GlimbraDesktop/${getAppVersion()}`;
 
-/** Returns the full URL, without a fragment. Throws outside the service's `/api`, as requests carry the session. */
+/** Returns the full URL without a fragment. Throws outside the service's `/api`: requests carry the session. */
 export function resolveRemoteApiUrl(input: string): string {
   const baseUrl = getRemoteApiBaseUrl();
   const { origin, pathname, search } = /^https?:\/\//.test(input) ? new URL(input) : new URL(input, baseUrl);

@@ -40,13 +40,13 @@ const countRefreshes = () => service.requests({ path: REFRESH }).length;
 const watchTimer = () => vi.spyOn(globalThis, 'setTimeout');
 
 it.each<[string, cookie: string | null, credentialLife: number | null, delay: number]>([
-  ['a week left', 'session=1; Max-Age=604800', 60 * DAY, DAY],
-  ['50 minutes left', 'session=1; Max-Age=3000', 60 * DAY, 20 * MINUTE],
-  ['20 minutes left', 'session=1; Max-Age=1200', 60 * DAY, 5000],
-  ['no end, and a credential for ten days', 'session=1', 10 * DAY, 5000],
-  ['no end', 'session=1', null, 360 * MINUTE],
-  ['no session', null, 60 * DAY, 5000],
-])('renews in time with %s', (_, cookie, credentialLife, delay) => {
+  ['lasts another week', 'session=1; Max-Age=604800', 60 * DAY, DAY],
+  ['lasts another 50 minutes', 'session=1; Max-Age=3000', 60 * DAY, 20 * MINUTE],
+  ['lasts another 20 minutes', 'session=1; Max-Age=1200', 60 * DAY, 5000],
+  ['has no expiry time, and the credential lasts another ten days', 'session=1', 10 * DAY, 5000],
+  ['has no expiry time', 'session=1', null, 360 * MINUTE],
+  ['is missing', null, 60 * DAY, 5000],
+])('chooses the time of the next renewal when the session %s', (_, cookie, credentialLife, delay) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   if (cookie) setCookie(cookie);
   store.setDeviceCredential({ ...CREDENTIAL, expiresAt: credentialLife && Date.now() + credentialLife });
@@ -122,7 +122,7 @@ it.each([
   [403, 'Desktop device user no longer exists', true],
   [401, 'Try later', false],
   [500, 'Desktop device credential is invalid', false],
-])('a refusal %i with "%s" ends the sign-in: %s', async (status, message, ends) => {
+])('a refusal with status %i and the message "%s" ends the sign-in: %s', async (status, message, ends) => {
   store.setDeviceCredential(CREDENTIAL);
   service.answerNext({ path: REFRESH, status, body: { message } });
   expect(await sessionRenewal.restoreSession()).toBe(false);

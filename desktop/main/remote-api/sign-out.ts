@@ -41,7 +41,7 @@ export async function finishRemoteSignOut({ deviceCredential, cookieHeader }: En
   await callService('/api/auth/sign-out', { cookieHeader: session }).catch(() => {}); // the session expires by itself
 }
 
-/** Renews a missing session, as the service revokes devices only for signed-in users. */
+/** Renews a missing session because the service revokes devices only for signed-in users. */
 async function obtainCookieHeader(credential: DesktopDeviceCredential): Promise<string | null> {
   const answer = await refreshSession(credential).catch(() => null);
   if (!answer?.ok) return null;

@@ -42,7 +42,7 @@ describe('the owner of records', () => {
     expect(store.getActiveNamespace()).toBe('guest');
   });
 
-  it('loses session and credential at a sign-out, but neither fingerprint nor agent token', () => {
+  it('loses the session and the credential at a sign-out, but keeps the fingerprint and the agent token', () => {
     store.setSignedInUser(USER);
     store.mergeRemoteSetCookieHeaders(['session=1'], BASE_URL);
     store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
@@ -60,7 +60,7 @@ describe('the owner of records', () => {
   });
 });
 
-it('deletes the notes of one user only', () => {
+it('deletes only the notes of the given user', () => {
   const read = () => [store.readNote('user:a', 'paid-orders'), store.readNote('user:b', 'paid-orders')];
   store.writeNote('user:a', 'paid-orders', '[1]');
   store.writeNote('user:b', 'paid-orders', '[2]');
@@ -69,7 +69,7 @@ it('deletes the notes of one user only', () => {
   expect(read()).toEqual([null, '[2]']);
 });
 
-it('drops one slash at the end of the base URL', () => {
+it('removes one slash at the end of the base URL', () => {
   store.setRemoteApiBaseUrl(`${BASE_URL}//`);
   expect(store.getRemoteApiBaseUrl()).toBe(`${BASE_URL}/`);
 });
@@ -109,7 +109,7 @@ describe('status', () => {
     expect(auth()).toMatchObject({ mode: 'signed-in', user: USER, hasRemoteSession: true });
   });
 
-  it('keeps a sign-in whose credential can’t be read at the moment', async () => {
+  it("keeps a sign-in whose credential can't be read at the moment", async () => {
     vi.spyOn(console, 'warn').mockReturnValue();
     store.setSignedInUser(USER);
     store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt: null });
@@ -209,7 +209,7 @@ it.each([
   ['soon', null],
   ['', null],
   [null, null],
-])('reads the expiry time %j of a credential', (expiresAt, end) => {
+])('reads the expiry time %j of a credential as %s', (expiresAt, end) => {
   store.setDeviceCredential({ deviceId: 'd', credential: 'c', expiresAt });
   expect(store.getDeviceCredentialExpiresAt()).toBe(end);
 });
@@ -240,7 +240,7 @@ describe('secrets', () => {
     ['development', { isPackaged: false }, `plain:${base64('é')}`, 'é', `dev-plain:${base64('é')}`],
     ['development', { isPackaged: false }, encrypted('é'), null, encrypted('é')],
     ['unencrypted', { secrets: noSecrets }, `plain:${base64('é')}`, 'é', `plain:${base64('é')}`],
-  ])('reads and renews in a %s run: %j', async (_, options, stored, value, renewed) => {
+  ])('are stored again in the right form when a %s run reads $2', async (_, options, stored, value, renewed) => {
     vi.spyOn(console, 'warn').mockReturnValue();
     await restart(options);
     store.setSetting('secret', stored);
@@ -248,7 +248,7 @@ describe('secrets', () => {
     expect(store.getSetting('secret')).toBe(renewed);
   });
 
-  it('are kept only in memory when they can’t be encrypted', async () => {
+  it("are kept only in memory when they can't be encrypted", async () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue();
     store.setSetting('desktop_device_credential', `plain:${base64('older')}`);
     await restart({ secrets: noSecrets });
@@ -280,7 +280,7 @@ describe('secrets', () => {
   });
 });
 
-describe('the agents’ token', () => {
+describe("the agents' token", () => {
   it('is created once, stored as a secret and logged by its hash', async () => {
     const token = store.ensureLocalMcpToken();
     expect(token).toMatch(/^glb_local_[\w-]{43}$/);
@@ -334,7 +334,7 @@ describe('the agents’ token', () => {
   });
 });
 
-it('asks for a new sign-in and makes one new token when the key of its secrets is gone', async () => {
+it('asks for a new sign-in and creates one new token when the key for its secrets is lost', async () => {
   vi.spyOn(console, 'warn').mockReturnValue();
   const token = store.ensureLocalMcpToken();
   store.setSignedInUser(USER);

@@ -109,7 +109,7 @@ export class AssetFiles {
   }
 }
 
-/** Compares all bytes, as a failing disk may have changed them since the file was named after their hash. */
+/** Compares all bytes because a failing disk may have changed them since the file was named after their hash. */
 const holds = async (path: string, bytes: Uint8Array): Promise<boolean> =>
   isWhole(path, bytes) && (await readFile(path).catch(() => null))?.equals(bytes) === true;
 

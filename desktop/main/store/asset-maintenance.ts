@@ -30,7 +30,7 @@ export function adoptMovedAssets(db: Connection, folder: string, names: Readonly
   });
 }
 
-/** Deletes records without a file, as the safety copy may list images that were deleted after it was made. */
+/** Deletes records without a file: the safety copy may list images that were deleted after it was made. */
 export function forgetMissingAssets(db: Connection, names: ReadonlySet<string>): void {
   const rows = db.prepare<[], AssetRow>('SELECT id, asset_path FROM materials').all();
   const remove = db.prepare<[string]>('DELETE FROM materials WHERE id = ?');

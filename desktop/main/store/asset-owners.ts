@@ -9,7 +9,9 @@ import type { Connection } from './database';
 const getPath = (folder: string) => `${folder}-owners`;
 const toLine = (name: string, owner: string) => `${name} ${owner}\n`;
 
-/** Call this before an image gets its record. A failure doesn't stop the import, as the next start renews the list. */
+/**
+ * Call this before an image gets its record. A failure doesn't stop the import because the next start renews the list.
+ */
 export function noteOwner(folder: string, assetPath: string, owner: StorageNamespace): void {
   try {
     appendFileSync(getPath(folder), toLine(basename(assetPath), owner), { mode: 0o600 });

@@ -1,8 +1,8 @@
-/** Each address costs one request to the page. Above this number, clearing the engine's whole cache is faster. */
+/** Each URL costs one request to the page. Above this number, clearing the engine's whole cache is faster. */
 const MOST_ADDRESSES = 60;
 const PAUSE_MS = 1000;
 
-/** Reports deleted images: the first ones at once, those that follow within a second together. */
+/** Reports deleted images: the first ones immediately, and those that follow within a second together. */
 export class DeletedImageNotifier {
   readonly #tell: (addresses: readonly string[] | null) => void;
   #waiting: string[] = [];

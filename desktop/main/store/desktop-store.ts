@@ -73,8 +73,8 @@ export interface DesktopStoreOptions {
   readonly userDataPath: string;
   readonly secrets: SecretStorage;
   /**
-   * Called with the addresses of deleted images, whose copies the page engine must drop. Null stands for all addresses,
-   * after a sign-out or many deletions.
+   * Called with the URLs of deleted images, whose copies the page engine must drop. Null stands for all URLs, after a
+   * sign-out or many deletions.
    */
   readonly onImagesDeleted?: (addresses: readonly string[] | null) => void;
 }
@@ -168,7 +168,7 @@ export class DesktopStore {
     return this.getSetting(toNoteKey(owner, name));
   }
 
-  /** Works on a full disk, too, as pages note pending payments here. */
+  /** Works even on a full disk because pages note pending payments here. */
   writeNote(owner: StorageNamespace, name: string, text: string | null): void {
     const key = toNoteKey(owner, name);
     withDiskReserve(this.userDataPath, () => (text === null ? this.deleteSetting(key) : this.setSetting(key, text)));
@@ -192,7 +192,7 @@ export class DesktopStore {
     this.#parts.account.continueAsGuest();
   }
 
-  /** Sets the account's unsaved work aside, as a guest's work may replace it in the editor. */
+  /** Sets the account's unsaved work aside because a guest's work may replace it in the editor. */
   setSignedInUser(user: DesktopUser): void {
     atomically(this.db, () => {
       const before = this.getActiveNamespace();
@@ -223,7 +223,7 @@ export class DesktopStore {
     if (wasSignedIn) this.#options.onImagesDeleted?.(null);
   }
 
-  /** Deletes all records and images of an account that no longer exists, also from the safety copy. */
+  /** Deletes all records and images of an account that no longer exists, including those in the safety copy. */
   async forgetOwner(owner: StorageNamespace): Promise<void> {
     withDiskReserve(this.userDataPath, () => {
       forgetOwner(this.db, this.#parts.assets, owner);
@@ -354,7 +354,7 @@ export class DesktopStore {
     return this.#parts.remoteMaterials.import(request, namespace);
   }
 
-  /** Returns null also when the image's file is missing or truncated, so that the caller downloads it again. */
+  /** Also returns null when the image's file is missing or truncated, so that the caller downloads it again. */
   updateRemoteMaterialMetadata(
     request: DesktopRemoteMaterialMetadata,
     namespace = this.getActiveNamespace(),
@@ -446,7 +446,7 @@ export class DesktopStore {
     return this.#deleteMaterials([id], namespace).has(id);
   }
 
-  /** Accepts local and cloud ids. One call for all images is faster, as each transaction waits for the disk. */
+  /** Accepts local and cloud ids. One call for all images is faster because each transaction waits for the disk. */
   deleteMaterials(ids: readonly string[], namespace = this.getActiveNamespace()): readonly DeletedDesktopMaterial[] {
     const found = ids.flatMap((id) => {
       const material = this.getMaterialById(id, namespace) ?? this.getMaterialByRemoteId(id, namespace);
@@ -581,7 +581,9 @@ export class DesktopStore {
     return this.#parts.ownerRecords.hasHeldSnapshot(namespace);
   }
 
-  /** With `isWanted`, also makes the work the editor's current state, as the page may crash before it can save it. */
+  /**
+   * With `isWanted`, also makes the work the editor's current state because the page may crash before it can save it.
+   */
   takeHeldEditorSnapshot(isWanted = false, namespace = this.getActiveNamespace()): DesktopEditorSnapshot | null {
     return atomically(this.db, () => {
       const snapshot = this.#parts.ownerRecords.takeHeldSnapshot(namespace);

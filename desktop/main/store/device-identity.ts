@@ -8,7 +8,7 @@ import { parseStored } from './stored-json';
 
 const CREDENTIAL_KEY = 'desktop_device_credential';
 const FINGERPRINT_KEY = 'desktop_installation_fingerprint';
-/** Must never change, as every installation would become a new device. */
+/** Must never change: every installation would become a new device. */
 const FINGERPRINT_PREFIX = 'glimbra-desktop:';
 
 export interface DesktopDeviceCredential {

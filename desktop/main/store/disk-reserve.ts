@@ -12,7 +12,7 @@ const SPARE_BYTES = 16 * RESERVE_BYTES;
 
 /** Network drives may report a full disk as late as during a sync. */
 const DISK_FULL = /^(ENOSPC|SQLITE_FULL|SQLITE_IOERR_(WRITE|FSYNC|SHMSIZE))$/;
-/** Compared by number, as Node has no name for this error: its `code` differs between functions. */
+/** Compared by number because Node has no name for this error: its `code` differs between functions. */
 const QUOTA_USED_UP = -constants.errno.EDQUOT;
 
 const getReservePath = (folder: string) => join(folder, 'reserve');
@@ -56,7 +56,7 @@ export function restoreReserve(folder: string): void {
   const { bavail, bsize } = statfsSync(folder);
   if (existsSync(path) || bavail * bsize < SPARE_BYTES) return;
   try {
-    writeFileSync(path, randomBytes(RESERVE_BYTES)); // random, as some file systems compress
+    writeFileSync(path, randomBytes(RESERVE_BYTES)); // random because some file systems compress
   } catch (error) {
     rmSync(path, { force: true });
     throw error;

@@ -1,4 +1,4 @@
-// Deletes the records of an account that no longer exists, as no user could ever open them again.
+// Deletes the records of an account that no longer exists: no user could ever open them again.
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { AssetFiles } from './asset-files';
 import { removeDeletedAssets } from './asset-maintenance';
@@ -6,7 +6,7 @@ import { atomically, type Connection } from './database';
 
 const TABLES = ['materials', 'material_remote_refs', 'projects', 'history', 'sync_jobs', 'exports'] as const;
 
-/** Keeps image files that other owners use, too. */
+/** Keeps image files that other owners also use. */
 export function forgetOwner(db: Connection, assets: AssetFiles, owner: StorageNamespace): void {
   atomically(db, () => {
     for (const table of TABLES) db.prepare(`DELETE FROM ${table} WHERE namespace = ?`).run(owner);
@@ -14,5 +14,5 @@ export function forgetOwner(db: Connection, assets: AssetFiles, owner: StorageNa
     db.prepare('DELETE FROM settings WHERE substr(key, -length(@end)) = @end').run({ end: `:${owner}` });
   });
   removeDeletedAssets(db, assets);
-  db.pragma('wal_checkpoint(TRUNCATE)'); // deletes the data from the journal, too
+  db.pragma('wal_checkpoint(TRUNCATE)'); // also deletes the data from the journal
 }

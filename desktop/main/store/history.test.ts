@@ -50,7 +50,7 @@ describe('projects', () => {
     expect(store.listProjects(0)).toHaveLength(1);
   });
 
-  it('of another owner can’t be overwritten', () => {
+  it("of another owner can't be overwritten", () => {
     const { id } = store.saveProject({ snapshot });
     signIn();
     expect(() => store.saveProject({ id, snapshot })).toThrow('Project not found in the active Desktop namespace');
@@ -89,7 +89,7 @@ describe('history', () => {
     expect(list(1000, -3)).toEqual(ids);
   });
 
-  it('of another owner is out of reach', () => {
+  it("of another owner can't be accessed", () => {
     const { id } = store.createHistorySnapshot('First', snapshot);
     signIn();
     expect(store.getHistorySnapshot(id)).toBeNull();
@@ -111,7 +111,7 @@ describe('history', () => {
   });
 });
 
-describe('an entry of the cloud', () => {
+describe('an entry from the cloud', () => {
   it('is added with its data', () => {
     setTime(9000);
     const entry = store.createRemoteHistory(cloud({ exportId: 'exp_1', createdAt: 1000, displayName: null }));
@@ -137,7 +137,7 @@ describe('an entry of the cloud', () => {
     expect(store.createRemoteHistory(cloud({ snapshot: other })).snapshot).toEqual(other);
   });
 
-  it('deleted during its upload doesn’t come back with the next sync', () => {
+  it("deleted during its upload doesn't come back with the next sync", () => {
     const { id } = store.createHistorySnapshot(null, snapshot);
     store.deleteHistorySnapshot(id);
     const uploaded = cloud({ localHistoryId: id });
@@ -211,7 +211,7 @@ it('offers work again when the page that opened it crashed', () => {
   expect(store.hasHeldEditorSnapshot()).toBe(false);
 });
 
-it('sets aside an account’s unsaved work at its sign-in, and the open work when the former is restored', () => {
+it("sets aside an account's unsaved work at the sign-in, and the open work when the earlier work is restored", () => {
   const show = (currentSourceImageUrl: string) => createTestSnapshot({ currentSourceImageUrl });
   store.setCurrentEditorSnapshot(show('/earlier'), 'user:a');
   store.noteUnsavedWork(true, 'user:a');
@@ -249,7 +249,7 @@ it('leaves unsaved work where it is while the disk is full', () => {
   expect(store.hasHeldEditorSnapshot()).toBe(true);
 });
 
-it('writes nothing when the note on unsaved work stays the same', () => {
+it('writes nothing when the note about unsaved work stays the same', () => {
   const changes = store.db.prepare('SELECT total_changes()').pluck();
   store.noteUnsavedWork(true);
   const before = changes.get();

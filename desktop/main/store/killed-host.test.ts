@@ -33,7 +33,7 @@ async function killDuring(work: keyof typeof killedHost, folder: string, lineCou
   return lines;
 }
 
-it.concurrent.each([1, 6])('keeps every image whose import was answered, whole (killed after %i ms)', async (delay) => {
+it.concurrent.each([1, 6])('keeps every reported import intact (killed after %i ms)', async (delay) => {
   const folder = createTestFolder();
   const imported = await killDuring('importImages', folder, 10, delay);
   const store = await openTestStore(folder);

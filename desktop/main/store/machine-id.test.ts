@@ -30,7 +30,7 @@ it.each([
   ['win32', 'reg', REG, 'ERROR: not found', null],
   ['darwin', 'ioreg', IOREG, `{\n  "IOPlatformUUID" = "${ID}"\n}`, ID],
   ['darwin', 'ioreg', 'another question', ID, null],
-] as const)('asks %s with %s', (platform, tool, question, answer, id) => {
+] as const)('reads the machine id on %s with the tool %s: $4', (platform, tool, question, answer, id) => {
   expect(withTool(tool, question, answer, () => readMachineId(platform))).toBe(id);
 });
 

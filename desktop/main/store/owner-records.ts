@@ -12,7 +12,9 @@ import { parseStored } from './stored-json';
 
 const snapshotKey = (namespace: StorageNamespace) => `desktop_current_editor_snapshot:${namespace}`;
 const heldSnapshotKey = (namespace: StorageNamespace) => `desktop_held_editor_snapshot:${namespace}`;
-/** Kept apart from the newest one, as earlier versions only know that. They may run again after a failed update. */
+/**
+ * Kept apart from the newest one because earlier versions know only that one. They may run again after a failed update.
+ */
 const olderHeldSnapshotsKey = (namespace: StorageNamespace) => `desktop_older_held_editor_snapshots:${namespace}`;
 const syncStateKey = (namespace: StorageNamespace) => `desktop_sync_state:${namespace}`;
 

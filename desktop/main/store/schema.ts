@@ -180,7 +180,7 @@ export function initializeDesktopSchema(db: Connection): void {
   }).immediate();
 }
 
-/** The arguments must be constants, as they become part of the SQL statement. */
+/** The arguments must be constants because they become part of the SQL statement. */
 export function addColumnIfMissing(db: Connection, table: string, column: string, definition: string): void {
   const found = db.prepare<[string, string]>('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').get(table, column);
   if (!found) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`);

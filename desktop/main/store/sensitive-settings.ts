@@ -67,7 +67,7 @@ export class SensitiveSettings {
   readonly #settings: Settings;
   readonly #host: SecretsHost;
   readonly #sensitiveSettingCache = new Map<string, string>();
-  /** Delays the next attempt after a failure, as a locked keyring may prompt the user at each read. */
+  /** Delays the next attempt after a failure because a locked keyring may prompt the user at each read. */
   readonly #sensitiveSettingRetryAfter = new Map<string, number>();
 
   constructor(settings: Settings, host: SecretsHost) {

@@ -45,7 +45,7 @@ export class SmallPictures {
     return this.#results.get(hash) ?? null;
   }
 
-  /** Returns null when the picture was lost, as after a power cut, and has to be drawn again. */
+  /** Returns null when the picture was lost, for example in a power cut, and has to be drawn again. */
   async read(hash: string): Promise<Buffer<ArrayBuffer> | null> {
     const picture = await readFile(this.#pathOf(hash, 'picture')).catch(() => null);
     if (picture && picture.length > 0) return picture;

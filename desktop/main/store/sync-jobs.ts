@@ -74,7 +74,7 @@ export class SyncJobs {
     return row ? toSyncJob(row) : null;
   }
 
-  /** Ignores the job's status, as a completed deletion still counts. */
+  /** Ignores the job's status because a completed deletion still counts. */
   has(kind: string, remoteId: string, namespace: StorageNamespace): boolean {
     return this.#sql().find.get(namespace, kind, remoteId) !== undefined;
   }

@@ -9,7 +9,7 @@ export const DELETABLE_IMAGES = 40;
 export const HISTORY_LENGTH = 10;
 
 const tell = (text: string) => writeSync(1, `${text}\n`);
-/** Keeps the process alive until it is killed, as the work may end earlier on a busy machine. */
+/** Keeps the process alive until it is killed: the work may end earlier on a busy machine. */
 const awaitEnd = () => setTimeout(10_000);
 
 export async function importImages(folder: string): Promise<void> {
@@ -44,7 +44,7 @@ export async function deleteImages(folder: string): Promise<void> {
   await awaitEnd();
 }
 
-/** Prints a line at the start, as the process is killed before the end. */
+/** Prints a line at the start because the process is killed before the end. */
 export async function migrate(folder: string): Promise<void> {
   tell('begin');
   await openTestStore(folder);

@@ -9,14 +9,14 @@ import { openTestStore } from './test-store';
 export interface TestRemoteApi {
   readonly store: DesktopStore;
   readonly remoteApi: DesktopRemoteApiProxy;
-  /** The addresses that were opened in the system's browser. */
+  /** The URLs that were opened in the system's browser. */
   readonly openedUrls: string[];
   readonly notices: AuthRevokedNotice[];
   /** Signs in through the browser like a user. The stand-in service must expect the sign-in. */
   signIn(): Promise<void>;
 }
 
-/** `GLIMBRA_API_BASE_URL` must contain the address of the service. */
+/** `GLIMBRA_API_BASE_URL` must contain the URL of the service. */
 export async function createTestRemoteApi(options: Partial<RemoteApiOptions> = {}): Promise<TestRemoteApi> {
   const store = await openTestStore();
   const openedUrls: string[] = [];

@@ -1,5 +1,5 @@
-// Fetches the feed, which describes the newest version and its files. It must be signed by the publisher. As it
-// contains the digest of each file, the signature covers the files, too.
+// Fetches the feed, which describes the newest version and its files. It must be signed by the publisher. The feed
+// contains the digest of each file, so the signature also covers the files.
 import { createPublicKey, verify } from 'node:crypto';
 import { parseVersion } from '@/lib/desktop/compatibility';
 import { isRecord, textOrNull } from '@/lib/utils/records';
@@ -45,7 +45,7 @@ function isSignedBy(updateKey: string, content: Buffer, signature: string): bool
 
 function parseFeed(feed: unknown, feedUrl: URL): FeedRelease {
   const { version, releaseName, releaseDate, releaseNotes, files } = isRecord(feed) ? feed : {};
-  // The version is checked, as it becomes the name of a folder.
+  // The version is checked because it becomes the name of a folder.
   if (typeof version !== 'string' || !parseVersion(version) || !Array.isArray(files)) {
     throw new Error('The update server’s answer can’t be read.');
   }

@@ -31,7 +31,7 @@ export function storeLastCheckedAt(store: SettingsStore, time: number): void {
   }
 }
 
-/** Throws when the record can't be stored, as the next start could not report the outcome of the install. */
+/** Throws when the record can't be stored: the next start could not report the outcome of the install. */
 export function storePendingInstall(store: SettingsStore, install: PendingUpdateInstall): void {
   store.setSetting(PENDING_INSTALL, JSON.stringify(install));
 }
@@ -50,7 +50,7 @@ export function deletePendingInstall(store: SettingsStore): void {
 export interface InstallTrial {
   /** The install that this start has tried. An instance with another data folder may have begun it. */
   readonly lastInstall?: PendingUpdateInstall | null;
-  /** Set while the running version is on trial: the record is kept, as the next start may have to report a failure. */
+  /** Set while the running version is on trial: the next start may need the record to report a failure. */
   readonly isOnTrial?: boolean;
 }
 

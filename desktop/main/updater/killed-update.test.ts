@@ -57,7 +57,7 @@ it.concurrent.each([
   ['loaded', 20],
   ['downloaded', 1],
 ])(
-  'a complete version starts after a kill at the step "%s" (%i ms later), and the next try works',
+  'an update killed at the step "%s" (%i ms later) leaves a complete version, and the next update works',
   async (step, delay) => {
     const { folder } = installRelease('1.0.0', signingKey);
     await updateUntil(step, delay, folder);

@@ -26,7 +26,7 @@ export async function fetchBytes(url: URL, maxBytes: number, stallLimitMs?: numb
   return Buffer.concat(chunks);
 }
 
-/** Use the file only once this has resolved, as the digest is checked at the end. */
+/** Use the file only once this has resolved: the digest is checked at the end. */
 export async function downloadFile(
   { url, size, sha512 }: UpdateFile,
   path: string,

@@ -23,8 +23,8 @@ const LOCK_LIMIT_MS = 10 * 60_000;
 const SIGNALS_TO_END: readonly unknown[] = ['SIGTERM', 'SIGINT', 'SIGHUP'];
 
 /**
- * Lets one start at a time choose a version; later ones open what it has chosen. This is needed even without an update,
- * as an instance that is still quitting may install one. Closing the lock lets the next start continue.
+ * Lets one start at a time choose a version; later ones open what it has chosen. This is needed even without an update
+ * because an instance that is still quitting may install one. Closing the lock lets the next start continue.
  */
 export async function acquireUpdateLock(app: ShellApp, installation: Installation | null): Promise<FileLock | null> {
   if (!installation || installation.isWatched) return null; // the version that has started this one holds the lock

@@ -164,12 +164,12 @@ const sign = async (version = '1.1.0') => publishTestRelease(feed, version, inst
 
 test.each<[what: string, spoil: () => unknown, message: string | RegExp]>([
   [
-    'another publisher',
+    'an update from another publisher',
     () => publishTestRelease(feed, '1.1.0', createSigningKey()),
     'The update is not signed by the publisher of Glimbra, so it was refused.',
   ],
   [
-    'a feed that was changed',
+    'a manipulated feed',
     () => {
       const path = join(feed, 'latest.json');
       writeFileSync(path, readFileSync(path, 'utf8').replace('1.1.0', '1.2.0'));
@@ -177,25 +177,21 @@ test.each<[what: string, spoil: () => unknown, message: string | RegExp]>([
     'The update is not signed by the publisher of Glimbra, so it was refused.',
   ],
   [
-    'an archive with other bytes',
+    'a damaged archive',
     () => {
       const bytes = readFileSync(archive());
       writeFileSync(archive(), bytes.fill(0, 100, 200));
     },
     'The downloaded update is damaged. Please check again.',
   ],
+  ['a truncated archive', () => truncateSync(archive(), 5000), 'The downloaded update is damaged. Please check again.'],
   [
-    'an archive that ends early',
-    () => truncateSync(archive(), 5000),
-    'The downloaded update is damaged. Please check again.',
-  ],
-  [
-    'an archive that doesn’t end',
+    'an archive that is longer than announced',
     () => writeFileSync(archive(), Buffer.alloc(5_000_000)),
     'The update server sent more than it announced.',
   ],
   [
-    'a silent feed',
+    'a feed that does not respond',
     () => service.delay({ path: FEED_PATH, ms: 5000 }),
     'The update server doesn’t answer. Please try again later.',
   ],
@@ -205,21 +201,21 @@ test.each<[what: string, spoil: () => unknown, message: string | RegExp]>([
     'The update server can’t be reached. Please check your connection.',
   ],
   [
-    'the page of a network that wants to be greeted first',
+    'the sign-in page of a public network',
     () => service.answerNext({ path: FEED_PATH, status: 200, body: '<p>', headers: { 'Content-Type': 'text/html' } }),
     'The update server can’t be reached. Please check your connection.',
   ],
   [
-    'a failing server',
+    'a server error',
     () => service.answerNext({ path: FEED_PATH, status: 503 }),
     'The update server answered with status 503.',
   ],
   [
-    'a feed that leads elsewhere',
+    'a feed that redirects',
     () => service.answerNext({ path: FEED_PATH, status: 302, headers: { Location: '/' } }),
     'The update server can’t be reached. Please check your connection.',
   ],
-])('after %s the old version stays, and the next check works', async (_what, spoil, message) => {
+])('after %s, the old version stays, and the next check works', async (_what, spoil, message) => {
   await sign();
   await spoil();
   const { client, told, update } = createClient();
@@ -239,7 +235,7 @@ test.each([
   ['1.0.0', null, 'latest is 1.0.0'],
   ['1.1.0', null, 'available 1.1.0'],
   ['1.1.0-beta.1', 'beta', 'available 1.1.0-beta.1'],
-])('offered %s in the channel %s: %s', async (version, channel, expected) => {
+])('when version %s is offered in the channel %s, reports "%s"', async (version, channel, expected) => {
   await sign(version);
   const { told, client } = createClient({ channel, autoDownload: false });
   await client.check();
@@ -251,6 +247,6 @@ test.each([
   ['1.4.0-rc+7', 'rc'],
   ['1.4.0', null],
   ['1.4.0+beta-1', null],
-])('the channel of %s is %s', (version, channel) => {
+])('the prerelease channel of version %s is %s', (version, channel) => {
   expect(getPrereleaseChannel(version)).toBe(channel);
 });

@@ -127,7 +127,7 @@ export class UpdateClient {
 export const getPrereleaseChannel = (version: string): string | null =>
   /^\d+\.\d+\.\d+-([0-9A-Za-z-]+)/.exec(version)?.[1] ?? null;
 
-/** Replaces disk errors by messages that tell the user what to do. */
+/** Replaces disk errors with messages that tell the user what to do. */
 function explainDisk(error: unknown): never {
   const text = error instanceof Error ? error.message : '';
   if (isDiskFull(error) || /No space left|Disk quota/i.test(text)) {

@@ -144,7 +144,7 @@ test('offers no version that the service would refuse', async () => {
   expect(store.getSetting(PENDING)).toBeNull();
 });
 
-test('starts no install that can’t be recorded, and none while the system shuts down', async () => {
+test("starts no install that can't be recorded, and none while the system shuts down", async () => {
   await publish('1.3.0');
   const { updates } = start();
   await updates.checkForUpdates();
@@ -175,7 +175,7 @@ test('a quit continues when its install fails', async () => {
   expect(readCurrentRelease(installed.folder)).toBe('1.2.0');
 });
 
-test('a version that failed to start is installed again by a click, but not by a quit', async () => {
+test('a version that failed to start is installed again on request, but not when the application quits', async () => {
   await publish('1.3.0');
   writeFileSync(join(installed.folder, 'tried'), '1.3.0');
   const { updates, shell } = start();
@@ -204,13 +204,13 @@ test('while a new version is on trial, the next start can still report its failu
   expect(store.getSetting(PENDING)).toBeNull();
 });
 
-describe('the record of the last run', () => {
+describe('after an earlier run', () => {
   test.each([
     ['{"fromVersion":"1.1.0","targetVersion":"1.2.0","startedAt":5}', { status: 'succeeded', toVersion: '1.2.0' }],
     ['{"fromVersion":"1.2.0","targetVersion":"1.3.0","startedAt":5}', { status: 'failed', targetVersion: '1.3.0' }],
     ['{"fromVersion":"1.2.0","targetVersion":"1.3.0"}', null],
     ['{"fromVersion":', null],
-  ])('%s', (record, result) => {
+  ])('reads the record %s of its install as %j', (record, result) => {
     store.setSetting(PENDING, record);
     const { lastInstallResult } = start().updates.getStatus();
     if (result) expect([lastInstallResult, store.getSetting(PENDING)]).toEqual([expect.objectContaining(result), null]);
@@ -221,7 +221,7 @@ describe('the record of the last run', () => {
     ['1767225600000', 1_767_225_600_000],
     ['-5', null],
     ['soon', null],
-  ])('a last check at %s', (stored, time) => {
+  ])('reads the time "%s" of its last check as %s', (stored, time) => {
     store.setSetting('desktop_update_last_checked_at', stored);
     expect(start().updates.getStatus().lastCheckedAt).toBe(time);
   });
@@ -282,7 +282,7 @@ test.each([
   ['', null],
   ['Faster', 'Faster'],
   [{}, null],
-])('the release notes %j read %j', (notes, text) => {
+])('shows the release notes %j as %j', (notes, text) => {
   expect(normalizeReleaseNotes(notes)).toBe(text);
 });
 

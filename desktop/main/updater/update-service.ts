@@ -190,7 +190,7 @@ export class DesktopUpdateService {
     this.#update({ phase: 'downloaded', canInstall: true });
   }
 
-  /** Checks again, as the service may have raised its minimum version, or the system may be shutting down. */
+  /** Checks again because the service may have raised its minimum version, or the system may be shutting down. */
   #mayGoOn(attempt: InstallAttempt): boolean {
     if (this.#install !== attempt) return false;
     if (this.#isInstallTargetAllowed(this.#status)) return true;
@@ -233,7 +233,7 @@ export class DesktopUpdateService {
     this.#automaticTimer = setTimeout(() => this.#checkAutomatically(), delayMs).unref();
   }
 
-  /** Also runs when updates are disabled, as the service's minimum version applies to every copy. */
+  /** Also runs when updates are disabled: the service's minimum version applies to every copy. */
   async #checkAutomatically(): Promise<void> {
     const { phase, compatibility } = await this.checkForUpdates();
     if (phase === 'error' || compatibility.error) {

@@ -1,5 +1,5 @@
 // The host and all records use `glimbra-app://renderer/…` for pages and `glimbra-local://…` for local files. The engine
-// loads both from the page server. In a development run, pages have the address of the development server instead.
+// loads both from the page server. In a development run, pages have the URL of the development server instead.
 import { toPageAddress } from '../page/local-address';
 import { PAGE_ORIGIN } from '../page/protocol';
 
@@ -8,9 +8,9 @@ const LOCAL_FOLDER = toPageAddress('glimbra-local://');
 export interface Addresses {
   /** The development server that pages come from. Null in other runs. */
   readonly upstream: string | null;
-  /** Converts an address of the host to the engine's. In a development run, this also sets `upstream`. */
+  /** Converts one of the host's URLs to the engine's. In a development run, this also sets `upstream`. */
   toEngine(url: string): string;
-  /** Converts an address that the engine reports to the host's. Addresses of other servers stay unchanged. */
+  /** Converts a URL that the engine reports to the host's. URLs of other servers stay unchanged. */
   toHost(url: string): string;
 }
 

@@ -24,7 +24,7 @@ export interface PageEnd {
   /** The sender of the page's messages. Null once the page is destroyed. */
   sender(): Sender | null;
   report(report: PageReport): void;
-  /** The page is blocked until it receives the answer. */
+  /** The page is blocked until it receives the response. */
   answer(question: PageQuestion): PageAnswer;
   connected(): void;
 }
@@ -150,7 +150,7 @@ export class PageConnection {
     else this.#unsent.push(frame);
   }
 
-  /** Like `send`, but drops the frame if no document is connected, as each one receives the state when it connects. */
+  /** Like `send`, but drops the frame if no document is connected: each one receives the state when it connects. */
   tell(frame: FrameToPage): void {
     if (this.#socket) transmit(this.#socket, frame);
   }

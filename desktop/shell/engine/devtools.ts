@@ -8,7 +8,7 @@ type Events = ProtocolMapping.Events;
 
 /** Commands and events of the browser itself, or of one page. */
 export interface DevToolsSession {
-  /** Rejects with the browser's error message, or with `BrowserEnded` when the browser exits before answering. */
+  /** Rejects with the browser's error message, or with `BrowserEnded` when the browser exits before it responds. */
   send<Name extends keyof Commands>(
     method: Name,
     ...params: Commands[Name]['paramsType']
@@ -32,7 +32,7 @@ interface Waiting {
 
 const BROWSER = '';
 
-/** Rejects commands that can't be answered any more, as the pipe to the browser has closed. */
+/** Rejects commands that can no longer be answered because the pipe to the browser has closed. */
 export class BrowserEnded extends Error {
   constructor() {
     super('The browser has ended.');

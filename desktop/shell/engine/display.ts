@@ -11,7 +11,7 @@ export interface System {
   readonly env: Readonly<Record<string, string | undefined>>;
 }
 
-/** The displays to try, best first. X11 precedes Wayland, as only X11 can really hide a window. */
+/** The displays to try, best first. X11 precedes Wayland because only X11 can really hide a window. */
 export function listDisplays({ platform, env }: System): readonly Display[] {
   if (platform === 'darwin' || platform === 'win32') return ['native'];
   const displays: Display[] = [];

@@ -11,7 +11,7 @@ interface HeartbeatListeners {
 
 /** Runs until the page's engine exits. */
 export function watchHeartbeat(page: DevToolsSession, { onUnresponsive, onResponsive }: HeartbeatListeners): void {
-  let isAskingUser = false; // a dialog blocks the page, too
+  let isAskingUser = false; // a dialog also blocks the page
   page.on('Page.javascriptDialogOpening', () => {
     isAskingUser = true;
   });
@@ -23,13 +23,13 @@ export function watchHeartbeat(page: DevToolsSession, { onUnresponsive, onRespon
     let isAnswered = false;
     let isUnresponsive = false;
     const patience = setTimeout(() => {
-      // If the host itself was busy, the answer may have arrived already: let it be processed first.
+      // If the host itself was busy, the response may already have arrived: let it be processed first.
       setImmediate(() => {
         isUnresponsive = !isAnswered && !isAskingUser;
         if (isUnresponsive) onUnresponsive();
       });
     }, PATIENCE_MS).unref();
-    // A page that is being left or has crashed can't answer. The next page may, so go on.
+    // A page that is being left or has crashed can't respond. The next page may, so continue.
     const failure = await page.send('Runtime.evaluate', { expression: '1' }).catch((error: unknown) => error);
     isAnswered = true;
     clearTimeout(patience);

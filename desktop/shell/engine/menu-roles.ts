@@ -41,7 +41,7 @@ function keyItem(label: string, shortcut: string): StandardItem {
   return { label, shortcut, run };
 }
 
-/** Presses the keys through the X server, as the engine zooms only for real ones. `keyCode` fits all keyboards. */
+/** Presses the keys through the X server: the engine zooms only for real key presses. `keyCode` fits all keyboards. */
 function zoomItem(label: string, shortcut: string, keyCode: number): StandardItem {
   const run = async ({ window }: MenuPlace) => {
     const id = nativeWindowId(window);

@@ -33,7 +33,7 @@ export async function findNativeWindow(
   return { x11, id };
 }
 
-/** Without this, the browser shows an address until the page has a title, and one tiny icon for all sizes. */
+/** Without this, the browser shows a URL until the page has a title, and one tiny icon for all sizes. */
 async function dress(x11: X11, window: number, { title, icon = '' }: WindowLooks): Promise<void> {
   const name = { name: '_NET_WM_NAME', type: 'UTF8_STRING', bits: 8, value: Buffer.from(title) } as const;
   await x11.correct(window, { ...name, isWrong: (current) => current.includes(PAGE_HOST) });

@@ -46,7 +46,7 @@ async function ask(path: string, headers: Headers): Promise<[number | undefined,
   return [answer.statusCode, answer.statusCode === 101 ? '' : await text(answer)];
 }
 
-test('our own engine gets pages and local files, and the handlers get the hostâ€™s addresses', async () => {
+test("our own engine gets pages and local files, and the handlers get URLs in the host's form", async () => {
   const ours = { host: HOST, cookie: cookie(), 'sec-fetch-site': 'same-origin' };
   expect(await ask('/index.html?a=1', ours)).toEqual([200, 'glimbra-app://renderer/index.html?a=1 cookie:null']);
   expect(await ask('/glimbra-local/material/m_1?thumb=1', { ...ours, range: 'bytes=0-1' })).toEqual([
@@ -57,11 +57,11 @@ test('our own engine gets pages and local files, and the handlers get the hostâ€
 
 test.each([
   ['a program without the cookie', { cookie: undefined }],
-  ['a guessed cookie', { cookie: 'glimbra-shell=guess' }],
+  ['a program with a guessed cookie', { cookie: 'glimbra-shell=guess' }],
   ['a website that found the port', { cookie: undefined, origin: 'https://example.com' }],
-  ['a website whose name leads here', { host: 'example.com' }],
+  ['a website whose name resolves to this machine', { host: 'example.com' }],
   ['a foreign page in our engine', { origin: 'http://evil.glimbra.localhost' }],
-  ['a picture or frame in such a page', { 'sec-fetch-site': 'same-site' }],
+  ['an image or frame in a foreign page', { 'sec-fetch-site': 'same-site' }],
 ])('%s gets nothing', async (_, changes) => {
   const headers = { host: HOST, cookie: cookie(), ...changes };
   expect(await ask('/index.html', headers)).toEqual([403, 'Forbidden']);
@@ -70,7 +70,7 @@ test.each([
   expect(sockets).toEqual([]);
 });
 
-test('only our own window is told to retry: the retry of a foreign frame would count as a request of ours', async () => {
+test('only our own window is told to retry, because a retry by a foreign frame would count as our own request', async () => {
   const comesAgain = async (headers: Headers) =>
     (await send('/index.html', { host: HOST, ...headers })).resume().headers.refresh !== undefined;
   expect(await comesAgain({ 'sec-fetch-site': 'none' })).toBe(true);
@@ -84,7 +84,7 @@ test('even the empty start page is refused under another host name', async () =>
   expect(await ask(path, { host: `127.0.0.1:${server.port}` })).toEqual([403, 'Forbidden']);
 });
 
-test('a socket has to name our origin: none at all is refused, too', async () => {
+test('a socket must name our origin, and is refused without one', async () => {
   const upgrade = { host: HOST, cookie: cookie(), connection: 'upgrade', upgrade: 'websocket' };
   await expect(ask('/glimbra-shell/bridge?ticket', upgrade)).rejects.toThrow();
   expect(await ask('/glimbra-shell/bridge?ticket', { ...upgrade, origin: `http://${HOST}` })).toEqual([101, '']);

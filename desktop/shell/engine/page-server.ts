@@ -16,7 +16,7 @@ export interface PageServerOptions {
   readonly handlers: ReadonlyMap<string, SchemeHandler>;
   /** Sent with every response. */
   readonly contentPolicy?: string;
-  /** Answers requests below the shell's own path. Returns false when there is nothing at the address. */
+  /** Answers requests below the shell's own path. Returns false when there is nothing at the URL. */
   readonly answerPage: (incoming: IncomingMessage, outgoing: ServerResponse) => boolean;
   readonly acceptSocket: (incoming: IncomingMessage, socket: Duplex, head: Buffer) => void;
 }
@@ -40,7 +40,7 @@ function toRequest({ method = 'GET', headers: { cookie: _, ...headers } }: Incom
 }
 
 /**
- * The cookie alone isn't enough: a page whose host name ends like ours would send it, too. But the engine also states
+ * The cookie alone isn't enough: a page whose host name ends like ours would also send it. But the engine also states
  * where a request comes from, and no page can change that.
  */
 function comesFromUs({ headers }: IncomingMessage): boolean {
@@ -89,7 +89,7 @@ export class PageServer {
     return address !== null && typeof address === 'object' ? address.port : 0;
   }
 
-  /** Adds an empty page for a window that has no cookie yet, and returns its address. It contains nothing secret. */
+  /** Adds an empty page for a window that has no cookie yet, and returns its URL. It contains nothing secret. */
   addStartPage({ title, background }: { readonly title: string; readonly background: string }): string {
     this.#startPages.push(
       `<!doctype html><title>${escapeHtml(title)}</title><body style="background:${escapeHtml(background)}">`,
@@ -97,7 +97,7 @@ export class PageServer {
     return `${PAGE_ORIGIN}${START_PATH}${this.#startPages.length - 1}`;
   }
 
-  /** Makes Node load its web classes in advance, as that takes longer than serving a page. */
+  /** Makes Node load its web classes in advance, because that takes longer than serving a page. */
   prepare(): void {
     new Request(PAGE_ORIGIN);
   }

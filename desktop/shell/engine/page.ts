@@ -43,7 +43,7 @@ const ASK_LEAVE_GUARDS = `(() => {
 export class HostPage implements ShellPage, PageEnd {
   readonly id: number;
   isDestroyed = false;
-  /** Set from `restart` until the page has loaded again, whatever happens to its window meanwhile. */
+  /** Set from `restart` until the page has loaded again, whatever happens to its window in the meantime. */
   isRestarting = false;
   readonly #events = new Emitter<PageEvents>();
   readonly #navigation: PageNavigation;
@@ -126,7 +126,7 @@ export class HostPage implements ShellPage, PageEnd {
     return guards === null ? null : guards?.result.value === true;
   }
 
-  /** Refetches single addresses, as clearing the cache would also drop compiled scripts and slow down the next load. */
+  /** Refetches single URLs, because clearing the cache would also drop compiled scripts and slow down the next load. */
   async forgetLoaded(urls: readonly string[] | null): Promise<void> {
     const session = this.#target?.session;
     const addresses = urls?.map((url) => this.options.addresses.toEngine(url));
@@ -186,7 +186,7 @@ export class HostPage implements ShellPage, PageEnd {
     this.#target?.session.send('Runtime.evaluate', gesture).catch(() => {});
   }
 
-  /** Tells the page which keys to ask about: only these, as each question blocks the page. */
+  /** Tells the page which keys to ask about: only these, because each question blocks the page. */
   tellWantedKeys(): void {
     const keys = this.#events.has('key') ? 'all' : this.options.menu.shortcuts;
     this.#connection.tell({ kind: 'wanted-keys', keys });

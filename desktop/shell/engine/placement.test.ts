@@ -25,7 +25,7 @@ async function openWindow(display: Engine['display'] = 'native') {
   return { window, placement: await placeWindow(engine, { minimumSize, isInTaskbar: true }) };
 }
 
-test('a hidden window that the user reopens from the dock is noticed, and keeps its size', async () => {
+test('reopening a hidden window from the dock is noticed, and the window keeps its size', async () => {
   const { window, placement } = await openWindow();
   const onReopen = vi.fn();
   await placement.hide(onReopen);
@@ -47,7 +47,7 @@ test('a hidden window that the user reopens from the dock is noticed, and keeps 
 test.each([
   ['native', 1080],
   ['wayland', 900], // its tile keeps its size
-] as const)('a window below its minimum width: on %s, it is then %i wide', async (display, width) => {
+] as const)('on a %s display, a window that is too narrow ends up %i pixels wide', async (display, width) => {
   const { window, placement } = await openWindow(display);
   await placement.readState();
   expect(window.width).toBe(width);

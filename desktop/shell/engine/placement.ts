@@ -1,4 +1,4 @@
-// Shows, hides, minimises and maximises an engine's window, as far as the system allows that.
+// Shows, hides, minimises and maximises an engine's window, as far as the system allows.
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Size } from '../types';
 import type { Engine } from './engine';
@@ -67,7 +67,7 @@ class EnginePlacement implements Placement {
     }
   }
 
-  /** Polls, as no event reports that the user has reopened the window from the dock or task bar. */
+  /** Polls because no event reports that the user has reopened the window from the dock or task bar. */
   #awaitReturn(onReopen: () => void): void {
     let wasMinimized = false; // minimising takes a moment
     const look = async () => {

@@ -24,7 +24,7 @@ export function writePreferences(profileFolder: string): void {
   writeFileSync(file, JSON.stringify(wanted));
 }
 
-/** Returns no settings for a new profile or a damaged file, which the browser would replace, too. */
+/** Returns no settings for a new profile or a damaged file, which the browser would also replace. */
 function readSettings(file: string): Settings {
   try {
     const settings: unknown = JSON.parse(readFileSync(file, 'utf8'));

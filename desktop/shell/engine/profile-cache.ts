@@ -5,7 +5,8 @@ const MARK = 'glimbra-images-checked-3';
 
 /**
  * Deletes the browser's cache, once. Earlier versions gave every image to the page, and the browser caches images for a
- * year: also drawings that hang a page, and huge photos as thumbnails. Call it only while the browser isn't running.
+ * year, including SVGs that hang a page and huge photos used as thumbnails. Call it only while the browser isn't
+ * running.
  */
 export function clearOldImageCache(profileFolder: string): void {
   const mark = join(profileFolder, MARK);

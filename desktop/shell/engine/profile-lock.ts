@@ -31,7 +31,7 @@ export function removeStaleLock(profileFolder: string): void {
   if (socket) removeSocketFolder(dirname(socket));
 }
 
-/** Removes the browser's own files, and the folder if it is empty then. */
+/** Removes the browser's own files, and the folder if it is then empty. */
 function removeSocketFolder(folder: string): void {
   try {
     for (const name of [SOCKET, COOKIE]) rmSync(join(folder, name), { force: true });

@@ -8,7 +8,7 @@ let service: Server;
 let origin: string;
 
 beforeAll(async () => {
-  // Responds with the header that it received, and refuses one address.
+  // Responds with the header that it received, and refuses one URL.
   service = createServer(({ url, headers }, response) => {
     response.setHeader('access-control-allow-origin', headers.origin ?? '*');
     response.setHeader('access-control-allow-headers', 'x-device');

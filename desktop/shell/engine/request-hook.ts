@@ -7,7 +7,7 @@ export class RequestHooks {
   #hook: RequestHook | null = null;
   readonly #browsers = new Set<DevToolsSession>();
 
-  /** Replaces the previous hook, also in running browsers. */
+  /** Replaces the previous hook, even in running browsers. */
   async set(hook: RequestHook): Promise<void> {
     const isNewOrigin = hook.origin !== this.#hook?.origin;
     this.#hook = hook;

@@ -17,7 +17,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-test('macOS: an address is passed on to the user’s own browser, and a click on a dock icon to the icon’s application', async () => {
+test("on macOS, a URL is passed on to the user's own browser, and a click on a dock icon to that icon's application", async () => {
   vi.stubEnv('PATH', [folder, process.env.PATH].join(delimiter));
   const onActivate = vi.fn();
   const meet = async (display: Display, ...addresses: string[]) => {

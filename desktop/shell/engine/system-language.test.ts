@@ -9,6 +9,6 @@ test.each([
   ['linux', { LANG: 'x,--no-sandbox' }, []],
   ['linux', {}, []],
   ['darwin', { LANG: 'en_US.UTF-8' }, []],
-] as const)('%s with %o', (platform, env, flags) => {
+] as const)('on %s with %o, the browser gets the flags %j', (platform, env, flags) => {
   expect(languageFlags({ platform, env })).toEqual(flags);
 });

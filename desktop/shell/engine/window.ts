@@ -313,7 +313,7 @@ export class HostWindow implements ShellWindow {
       try {
         await wish(this.#placement);
       } catch (error) {
-        // An engine that has exited meanwhile is handled elsewhere.
+        // An engine that has exited in the meantime is handled elsewhere.
         if (this.#engine) console.warn('A window did not do what it was asked to:', error);
       }
     });

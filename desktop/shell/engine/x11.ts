@@ -82,7 +82,7 @@ export class X11 {
     return null;
   }
 
-  /** The class of a browser's page window begins with the address that the browser was started with. */
+  /** The class of a browser's page window begins with the URL that the browser was started with. */
   async findWindow(processId: number, className: string): Promise<number | null> {
     for (const window of await this.#topWindows()) {
       const [owner] = await this.#numbers(window, '_NET_WM_PID');
@@ -252,7 +252,7 @@ export class X11 {
     return this.#request((answer) => this.#client.InternAtom(false, name, answer));
   }
 
-  /** Rejects when the connection ends, as the package itself would leave the request pending. */
+  /** Rejects when the connection ends, because the package itself would leave the request pending. */
   #request<Value>(send: (answer: Answer<Value>) => void): Promise<Value> {
     const answered = new Promise<Value>((resolve, reject) => {
       send((error, value) => {

@@ -21,7 +21,7 @@ const isContainer = (value: unknown): value is Container =>
 // Small byte arrays get their own memory, so that callers can pass on their whole buffers.
 const packr = new Packr({ structuredClone: true, copyBuffers: true });
 
-/** Moves large byte arrays to `large`, and leaves null in their place. A value without any is returned as it is. */
+/** Moves large byte arrays to `large`, and leaves null in their place. A value without any is returned unchanged. */
 function takeOutLarge(value: unknown, path: readonly string[], large: LargeBytes[]): unknown {
   if (value instanceof Uint8Array && value.length >= MIN_LARGE_BYTES) {
     large.push({ path, bytes: value });

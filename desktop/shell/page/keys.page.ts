@@ -5,7 +5,7 @@ import type { KeyPress, ShellSettings, Shortcut, WantedKeys } from './protocol';
 import { askHost } from './question.page';
 import { isShortcut } from './shortcut';
 
-/** "mod" is Command on macOS, Control elsewhere. Option isn't "alt", as it types characters and moves by words. */
+/** "mod" is Command on macOS, Control elsewhere. Option isn't "alt", because it types characters and moves by words. */
 const BROWSER_KEYS = [
   ...['d', 'e', 'f', 'g', 'h', 'j', 'k', 'l', 'n', 'o', 'p', 's', 't', 'u'].map((key) => `mod ${key}`),
   ...['b', 'd', 'g', 'm', 'n', 'o', 'p', 's', 't', 'delete'].map((key) => `mod shift ${key}`),

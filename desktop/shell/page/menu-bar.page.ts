@@ -5,7 +5,7 @@ import type { Menu, MenuEntry } from './protocol';
 import type { PageSocket } from './socket.page';
 
 export interface MenuBar {
-  /** Called with the host's answer to `menu-wanted`. */
+  /** Called with the host's response to `menu-wanted`. */
   open(menus: readonly Menu[]): void;
 }
 
@@ -52,7 +52,7 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
   root.addEventListener('click', ({ target }) => {
     const id = buttonAt(target)?.dataset.id;
     if (id === undefined) return;
-    close(); // first, as the item may apply to the element that had the focus
+    close(); // first, because the item may apply to the element that had the focus
     socket.send({ kind: 'menu-chosen', id: Number(id) });
   });
 

@@ -1,7 +1,7 @@
 // Reloads a page whose scripts or styles failed to load, as happens when the engine's network process dies. Without
 // them, the page would stay unusable or unstyled.
 
-/** Reloads only once, as a file may be missing for good. */
+/** Reloads only once, because a file may be missing for good. */
 export function reloadOnMissingFiles(): void {
   const onError = ({ target }: Event) => {
     const isNeeded =

@@ -1,4 +1,4 @@
-// Only the host opens windows. When a page would open one, it reports the address to the host instead.
+// Only the host opens windows. When a page would open one, it reports the URL to the host instead.
 import { replaceDefault } from './default-action.page';
 import type { PageSocket } from './socket.page';
 

@@ -4,7 +4,7 @@
 export const PAGE_HOST = 'renderer.glimbra.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
 
-/** The shell's own addresses, on the same origin as the pages. */
+/** The shell's own paths, on the same origin as the pages. */
 export const SHELL_PATH = '/glimbra-shell/';
 export const SOCKET_PATH = `${SHELL_PATH}bridge`;
 export const QUESTION_PATH = `${SHELL_PATH}question`;

@@ -1,6 +1,6 @@
 import { type PageAnswer, type PageQuestion, QUESTION_PATH } from './protocol';
 
-/** Blocks the page until the host answers, as the next step depends on that. Without an answer, returns `allow`. */
+/** Blocks the page until the host answers, because the next step depends on the answer. Returns `allow` without one. */
 export function askHost(ticket: string, question: PageQuestion): PageAnswer {
   const request = new XMLHttpRequest();
   request.open('POST', `${QUESTION_PATH}?${ticket}`, false);

@@ -14,14 +14,14 @@ interface SocketListeners {
 }
 
 const RETRY_MS = 250;
-/** How long the page sends at a time. It can do nothing else meanwhile. */
+/** How long the page sends at a time. It can do nothing else during that time. */
 const SENDING_MS = 15;
 
 /** Sockets don't accept memory that is shared with workers. */
 const isSendable = (bytes: Uint8Array): bytes is Uint8Array<ArrayBuffer> => bytes.buffer instanceof ArrayBuffer;
 
 export function openSocket(ticket: string, { onFrame, onBroken }: SocketListeners): PageSocket {
-  /** Kept in order, as the pieces of a frame have to arrive one after the other. */
+  /** Kept in order, because the pieces of a frame have to arrive one after the other. */
   let unsent: Uint8Array[] = [];
   let nextTurn: ReturnType<typeof setTimeout> | undefined;
   let socket = connect();

@@ -1,4 +1,4 @@
-// The context menu of text fields. The browser's own menu would offer the browser's tools, too.
+// The context menu of text fields. The browser's own menu would also offer the browser's tools.
 import style from './menu-bar.css?inline';
 import { createElement, drawEntry } from './menu-bar.page';
 import type { TextAction } from './protocol';

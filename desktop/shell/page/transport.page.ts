@@ -12,7 +12,7 @@ import { reportWindow } from './window.page';
 export interface PageTransport {
   /** Rejects with exactly the message that the host's handler threw. */
   call(channel: string, message?: unknown): Promise<unknown>;
-  /** Sends a message that gets no answer. Never fails. */
+  /** Sends a message that gets no response. Never fails. */
   send(channel: string, message?: unknown): void;
   /** Returns a function that removes this one registration. */
   on(channel: string, listener: (payload: unknown) => void): () => void;

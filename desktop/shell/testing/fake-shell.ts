@@ -235,7 +235,7 @@ class FakeApp extends HostApp {
   }
 }
 
-/** Dialogs in which the user cancels everything. Replace a function for another answer. */
+/** Dialogs in which the user cancels everything. Replace a function to give another answer. */
 const cancelingDialogs = (): { -readonly [Name in keyof Dialogs]: Dialogs[Name] } => ({
   openFiles: async () => [],
   saveFile: async () => null,

@@ -35,7 +35,7 @@ export interface TestShell {
   readonly shell: Shell;
   /** The exit codes of calls that would have ended the process. */
   readonly exitCodes: readonly number[];
-  /** Returns the address of a page with this body. The page has `transport`, and `report(value)` for the test. */
+  /** Returns the URL of a page with this body. The page has `transport`, and `report(value)` for the test. */
   addPage(html: string): string;
   open(url: string, options?: Partial<WindowOptions>): ShellWindow;
   /** The paths of all requested pages. */

@@ -40,7 +40,7 @@ test.each([
   ['web', 'icons/a.png', 'icons/a.png', 'icons'],
   ['web', 'a/icons/a.png', 'a/icons/a.png', null],
   ['ios', 'snap/a.png', 'snap/a.png', null],
-])('%s: %s becomes %s, missing folder %s', (preset, path, relativePath, skippedRootFolder) => {
+])('for the preset %s, %s becomes %s (missing folder: %s)', (preset, path, relativePath, skippedRootFolder) => {
   expect(filterDesktopExportPath(context, preset, path)).toEqual({
     shouldInclude: skippedRootFolder === null,
     relativePath,

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createDefaultProcessingOptions } from '../processing-options';
 import { createLiquidGlassMasks, getLiquidGlassOverlayLayers } from '.';
 
-test('stacks the sheets from the refracting rim to the shaded corners', () => {
+test('stacks the layers from the refracting rim to the shaded corners', () => {
   const layers = getLiquidGlassOverlayLayers(800, 100);
   expect(layers.map(({ key, mask, content, mixBlendMode }) => `${key}: ${mask}, ${content}, ${mixBlendMode}`)).toEqual([
     'rim-refract: rim, refracted, normal',

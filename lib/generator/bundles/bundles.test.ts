@@ -70,7 +70,7 @@ it("begins an ICO with the image from which the platform's tools make the window
   expect(await readWidths('electron')).toEqual([16, 24, 32, 48, 64, 128, 256]);
 });
 
-it('prefers images made for the ICO, then the first', () => {
+it('prefers images made for the ICO, then the first image of each size', () => {
   const images = selectICOSizes([
     icon('favicon-16x16.png', 16),
     icon('icon_16x16.png', 16),

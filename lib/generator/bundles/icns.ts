@@ -34,8 +34,8 @@ const TYPES_BY_SIZE: ReadonlyMap<number, string> = new Map([
 ]);
 
 /**
- * Types for plain colours → the types of their masks. PNG files of these sizes have types, too, but inside an
- * application macOS reads their bytes as pixels and shows noise.
+ * Types for plain colours → the types of their masks. PNG files of these sizes also have types, but inside an
+ * application, macOS reads their bytes as pixels and shows noise.
  */
 const MASKS: ReadonlyMap<string, string> = new Map([
   ['is32', 's8mk'],

@@ -23,7 +23,7 @@ it.each([
   [876, 1],
   [880, 0.875 / 0.88],
   [1000, 0.875],
-])('scales a square of %i thousandths by %d for the dock', async (side, scale) => {
+])('scales a square that spans %i thousandths of the icon by %d for the dock', async (side, scale) => {
   const blob = await drawSquare(side);
   expect(await getMacOSDockOpticalInsetScale(blob, 1000)).toBeCloseTo(scale, 10);
   const inset = await applyMacOSDockOpticalInset(blob, 1000, 'png');

@@ -16,12 +16,12 @@ const clear = createDefaultBackgroundLayer();
 const stops = (...colors: string[]) => colors.map((color, index) => ({ id: `${index}`, color, position: index * 100 }));
 
 it.each<[string, BackgroundLayer[], Partial<BackgroundLayer>[]]>([
-  ['only the transparent default', [clear], [WHITE]],
+  ['a transparent default layer on its own', [clear], [WHITE]],
   ['a transparent default under a colour', [clear, layer({ color: '#FF000001' })], [WHITE, { id: 'added' }]],
   ['a hidden default under a colour', [{ ...clear, visible: false }, layer({ color: '#FF0000FF' })], [WHITE, {}]],
   ['a default with a margin', [{ ...clear, margin: 5 }, layer({ color: '#FF0000FF' })], [{ id: 'default' }, {}]],
   [
-    'a half transparent gradient',
+    'a half-transparent gradient',
     [layer({ type: 'linear-gradient', stops: stops('#00000000', '#FFFFFFFF') })],
     [{ id: 'added' }],
   ],

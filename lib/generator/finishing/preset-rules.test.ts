@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { getAllPresets } from '../presets';
 import { shouldForceOpaqueRgbPng } from './preset-rules';
 
-it('removes the alpha channel from icons for iPhone and iPad, and no others', () => {
+it('removes the alpha channel from icons for iPhone and iPad, and from no others', () => {
   const flattened = getAllPresets().flatMap(({ name, sizes }) => {
     const count = sizes.filter((size) => shouldForceOpaqueRgbPng(name, size.name)).length;
     return count ? [[name, count]] : [];
@@ -26,6 +26,6 @@ it.each([
   ['react-native', 'ios/My App/Images.xcassets/AppIcon.appiconset/a.png', true],
   ['expo', 'assets/images/adaptive-icon.png', false],
   ['toString', 'assets/images/icon.png', false],
-])('%s: %s → %s', (preset, path, expected) => {
+])('decides for the preset %s whether to remove the alpha channel from %s: %s', (preset, path, expected) => {
   expect(shouldForceOpaqueRgbPng(preset, path)).toBe(expected);
 });

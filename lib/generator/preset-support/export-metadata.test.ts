@@ -14,7 +14,7 @@ it.each([
   [{ reactNativeIosAppName: '  ' }, path],
   [{}, path],
   [undefined, path],
-])('puts the app name of %o into the path', (options, expected) => {
+])('with the options %o, the exported path is %s', (options, expected) => {
   expect(applyExportPathOptions(path, options)).toBe(expected);
 });
 
@@ -28,7 +28,7 @@ it.each([
   ['My\nApp', false],
   ['ü'.repeat(127), true],
   ['ü'.repeat(128), false],
-])('accepts %j as the name of one folder: %s', (name, expected) => {
+])('tells whether %j can be the name of a folder: %s', (name, expected) => {
   expect(isSingleFolderName(name)).toBe(expected);
 });
 
@@ -44,6 +44,6 @@ it.each([
   ['C:icon', false],
   ['a//b', false],
   ['a\0', false],
-])('accepts %j as the name of a custom size: %s', (path, expected) => {
+])('tells whether %j can be the name of a custom size: %s', (path, expected) => {
   expect(isOutputPath(path)).toBe(expected);
 });

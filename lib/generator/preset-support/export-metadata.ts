@@ -46,7 +46,7 @@ function fitsFileSystem(name: string): boolean {
 
 const IMAGE_ENDING = /\.(png|webp|jpe?g|svg|gif|avif|apng|bmp|tiff?|ico|icns)$/i;
 
-/** Removes the image extension from a size's name, as its file gets a new one: "logo.dark.png" → "logo.dark". */
+/** Removes the image extension from a size's name, because its file gets a new one: "logo.dark.png" → "logo.dark". */
 export const removeImageEnding = (name: string): string => name.replace(IMAGE_ENDING, '');
 
 /** A key that is equal for sizes whose files would replace each other. Some systems ignore case in file names. */

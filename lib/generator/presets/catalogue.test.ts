@@ -89,12 +89,12 @@ describe('the preset catalogue', () => {
     expect(sizes.filter(({ width, height }) => width !== height)).toEqual([]);
   });
 
-  it('finds no preset by the name of an object member', () => {
+  it('finds no preset for the name of a built-in object property', () => {
     expect(getPreset('constructor')).toBeUndefined();
     expect(getPreset('chrome-extension')?.name).toBe('chrome-extension');
   });
 
-  it('sorts unknown names last, alphabetically, and leaves the list alone', () => {
+  it('sorts unknown names last, alphabetically, and leaves the given list unchanged', () => {
     const names = ['unity-2', 'godot', 'android-tv', 'web'];
     expect(sortPresetNames(names)).toEqual(['web', 'godot', 'android-tv', 'unity-2']);
     expect(names[0]).toBe('unity-2');

@@ -10,8 +10,9 @@ export interface Platform {
   /** The icon beside the name, with its icon set: "lucide:globe". */
   readonly icon: string;
   /**
-   * What the user can choose. "free": sizes, scales and formats. "once": only the sizes, as the preset has each file
-   * once, as PNG at scale 1. "whole": nothing, because the files replace those of a project and none may be missing.
+   * What the user can choose. "free": sizes, scales and formats. "once": only the sizes, because the preset has each
+   * file once, as PNG at scale 1. "whole": nothing, because the files replace those of a project and none may be
+   * missing.
    */
   readonly output: 'free' | 'once' | 'whole';
   /** Whether the icons must be opaque everywhere. */

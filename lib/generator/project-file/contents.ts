@@ -1,4 +1,4 @@
-// Reads and writes the contents of project files. This is slow: it hashes, encodes and encrypts the picture.
+// Reads and writes the contents of project files. This is slow: it hashes, encodes and encrypts the image.
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { fetchFile, readAsDataUrl } from '@/lib/utils/image/data-url';
 import { decodeDataUrl } from '@/lib/utils/image/decode-data-url';

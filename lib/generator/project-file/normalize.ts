@@ -27,7 +27,7 @@ export function normalizeMeta(value: unknown): ProjectFileMeta {
 
 export function normalizeData(value: unknown): ProjectFileData {
   const data = isRecord(value) ? value : {};
-  // Any other address would make the application contact a foreign server when the file is opened.
+  // Any other URL would make the application contact a foreign server when the file is opened.
   if (!isText(data.imageDataUrl) || !/^data:/i.test(data.imageDataUrl)) {
     throw new Error('Invalid file: image data missing');
   }

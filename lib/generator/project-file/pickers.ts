@@ -60,7 +60,7 @@ export function downloadFile(blob: Blob, fileName: string): void {
   document.body.append(link);
   link.click();
   link.remove();
-  // The browser reads the address a little after the click.
+  // The browser reads the URL a little after the click.
   setTimeout(() => URL.revokeObjectURL(link.href), 1000);
 }
 

@@ -1,4 +1,4 @@
-// Writes or reads one project file in a worker, because a large picture would block the page for a second.
+// Writes or reads one project file in a worker, because a large image would block the page for a second.
 import { type MeasuredProjectFile, openProjectFile, readProjectFile, writeProjectFile } from './contents';
 
 export type ProjectFileTask =

@@ -1,11 +1,11 @@
-// Handles pictures that are opaque up to their edges, such as photos and logos on a background of their own.
+// Handles images that are opaque up to their edges, such as photos and logos on a background of their own.
 import { findAlphaBounds } from './alpha-bounds';
 import type { PixelImage, Place } from './recipes';
 import type { PixelBounds } from './types';
 
-/** Pixels count as opaque from this alpha on, as scaling leaves edges slightly translucent. */
+/** Pixels count as opaque from this alpha on because scaling leaves edges slightly translucent. */
 const LEAST_ALPHA = 240;
-/** Tiles with smaller colour differences count as plain, as noise would otherwise become a pattern. */
+/** Tiles with smaller colour differences count as plain because noise would otherwise become a pattern. */
 const LEAST_DISTANCE = 24;
 
 /**

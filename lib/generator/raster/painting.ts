@@ -1,4 +1,4 @@
-// Paints icons in workers, as painting would block the page.
+// Paints icons in workers because painting would block the page.
 import type { ProcessingOptions } from '../processing-options';
 import { pool } from './icon-raster';
 import type { GlassFiles, RasterOutputs, SharedImage } from './recipes';

@@ -29,11 +29,11 @@ import type { PixelBounds } from './types';
 /** The default of canvases in documents. Without it, canvases in workers would write lossless WebP files. */
 const WEBP_QUALITY = 0.8;
 const LOSSLESS = 1;
-/** Icons up to this side and file size become lossless WebP files, as every pixel counts. Only photos are larger. */
+/** Icons up to these sizes become lossless WebP files because every pixel counts. Only photos are larger. */
 const MAX_EXACT_SIDE = 192;
 const MAX_EXACT_BYTES = 16_384;
 
-/** Quantized images are kept as palette and indices, as most are only written to a file. */
+/** Quantized images are kept as palette and indices because most are only written to a file. */
 type MadeImage = PixelImage | IndexedImage;
 
 const kernels = ImageKernels.load();
@@ -90,7 +90,7 @@ const outputs: {
   },
   pixels: async (recipe) => {
     const { width, height, data } = await makePixels(recipe);
-    // Copied, as the response transfers its buffer to the page.
+    // Copied because the response transfers its buffer to the page.
     return { width, height, data: data.slice() };
   },
   shared: async (recipe, keepAs) => {
@@ -115,7 +115,7 @@ const outputs: {
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
-/** Measures the drawing itself, as a partly covered edge pixel of a small icon would count as a whole one. */
+/** Measures the drawing itself because a partly covered edge pixel of a small icon would count as a whole one. */
 function measureScaled({ drawing, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
   const image = getDrawing(drawing);
   const bounds = findAlphaBounds(image);
@@ -184,7 +184,7 @@ async function decode(file: Blob, side?: number): Promise<PixelImage> {
   const whole = await decodeImage(file);
   const scale = side ? side / Math.max(whole.width, whole.height) : 1;
   if (scale >= 1) return readPixels(whole);
-  // Resized in a second step, as decoding may first rotate a photo according to its metadata.
+  // Resized in a second step because decoding may first rotate a photo according to its metadata.
   const shrunk = await createImageBitmap(whole, {
     resizeWidth: Math.max(1, Math.round(whole.width * scale)),
     resizeHeight: Math.max(1, Math.round(whole.height * scale)),
@@ -254,7 +254,7 @@ async function answer({ id, recipe, output, keepAs, drawing, picture }: RasterRe
   }
 }
 
-// Requests are processed one after the other, as steps share their working memory.
+// Requests are processed one after the other because steps share their working memory.
 let last = Promise.resolve();
 addEventListener('message', ({ data }: MessageEvent<RasterRequest>) => {
   last = last.then(() => answer(data));

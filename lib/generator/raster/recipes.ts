@@ -69,7 +69,7 @@ export interface RasterOutputs {
 
 /**
  * An image for several workers: a drawing, or a source at about the size in which it is drawn. The page only passes it
- * on. Large ones are Blobs, as copying their pixels would block the page.
+ * on. Large ones are Blobs because copying their pixels would block the page.
  */
 export interface SharedImage extends Size {
   readonly id: number;

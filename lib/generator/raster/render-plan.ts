@@ -41,8 +41,8 @@ export function planRenderSteps(
 }
 
 /**
- * Renders all steps in parallel and returns one image per size, in the order of the steps. Progress is reported in that
- * order, too.
+ * Renders all steps in parallel and returns one image per size, in the order of the steps. Progress is reported in the
+ * same order.
  */
 export async function runRenderSteps<Image>(
   steps: readonly RenderStep[],

@@ -19,9 +19,9 @@ const MAX_SOURCES = 8;
 let lastId = 0;
 let lastPictureId = 0;
 
-/** Limits vector drawings, which would otherwise grow with any enlargement. */
+/** Limits SVGs, which would otherwise grow with any enlargement. */
 const MAX_SIDE = 8192;
-/** Only a few sizes, as each means another picture to decode and keep. */
+/** Only a few sizes because each means another picture to decode and keep. */
 const SIDES = [1024, 1536, 2048, 3072, 4096, 6144, MAX_SIDE];
 
 const pictures = new BoundedCache<Promise<SharedImage>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
@@ -59,7 +59,7 @@ async function decode(text: string, pixels: number): Promise<SharedImage> {
     const file = await identifyImage(await fetchFile(text));
     const id = ++lastPictureId;
     if (isDrawing(file)) {
-      // Vector drawings are rendered at the requested size, so that they stay sharp.
+      // SVGs are rendered at the requested size, so that they stay sharp.
       const { pictures } = await drawInFrame(file, [pixels]);
       return { id, ...(await unwrapPixels(pictures[0] ?? file)) };
     }

@@ -108,7 +108,7 @@ export class RasterWorkerPool {
   /** Returns the worker that will be done first, or a new one when all are busy. */
   private choose({ drawing, picture, pixels }: ImageFamily): PoolWorker {
     const [first] = this.workers;
-    // A single worker makes all large images, as each takes a lot of memory.
+    // A single worker makes all large images because each takes a lot of memory.
     if (first && pixels > LARGE_PIXELS) return first;
     const rate = (worker: PoolWorker) => {
       const isMissing = findMissing(worker.drawings, drawing) ?? findMissing(worker.pictures, picture);

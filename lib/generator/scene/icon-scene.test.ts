@@ -16,7 +16,7 @@ test.each([
   [{ type: 'linear-gradient', angle: 0, stops }, `linear-gradient(90deg, ${gradient})`],
   [{ type: 'linear-gradient', angle: 45, stops }, `linear-gradient(45deg, ${gradient})`],
   [{ type: 'radial-gradient', position: { x: 0, y: 30 }, stops }, `radial-gradient(circle at 50% 30%, ${gradient})`],
-] as const)('paints layer %j', (layer, expected) => {
+] as const)('paints the background layer %j', (layer, expected) => {
   const [normalized] = normalizeProcessingOptions({ backgroundLayers: [layer] }).backgroundLayers;
   expect(normalized && getLayerBackground(normalized)).toBe(expected);
 });
@@ -42,7 +42,7 @@ test.each([
   [{ angle: 0, length: 50 }, {}, 100, 2.56],
   [{ angle: 0, length: 10 }, {}, 25, 2.048],
   [{ angle: 180, length: 50 }, { iconOffset: { x: 25, y: 0 } }, 100, -3.84],
-])('trails a long shadow of %j from an icon with %j', (shadow, style, count, step) => {
+])('draws the long shadow %j behind an icon with the style %j', (shadow, style, count, step) => {
   const copies = getLongShadowCopies(shade({ type: 'long', ...shadow }, style), 1024);
   expect(copies).toHaveLength(count);
   expect(copies[0]?.x).toBeCloseTo(step);

@@ -107,7 +107,7 @@ function clipTo(id: string): SceneStyle {
   return { clipPath: `url(#${id})` };
 }
 
-/** Clip paths are named by index, as the ids of layers come from files and tools and may not be unique. */
+/** Clip paths are named by index because the ids of layers come from files and tools and may not be unique. */
 function createLayerClipPaths(layer: BackgroundLayer, index: number): SceneClipPath[] {
   const path = getShapePath(layer.shape, layer.borderRadius);
   const clip = { id: `clip-transform-${index}`, path, transform: getLayerClipTransform(layer) };

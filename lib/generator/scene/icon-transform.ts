@@ -6,7 +6,7 @@ export function writeIconTransform({ iconScale, iconRotation }: ProcessingOption
   return [`scale(${iconScale / 100})`, ...(iconRotation ? [`rotate(${iconRotation}deg)`] : [])].join(' ');
 }
 
-/** Parses a CSS transform, as workers have no parser for it. `size` is the size of the transformed element. */
+/** Parses a CSS transform because workers have no parser for it. `size` is the size of the transformed element. */
 export function readTransform(text: string, size: number): DOMMatrix {
   const matrix = new DOMMatrix();
   for (const [, name, values = ''] of text.matchAll(/(\w+)\(([^)]*)\)/g)) {

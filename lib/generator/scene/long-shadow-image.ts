@@ -14,9 +14,9 @@ export function drawLongShadow(picture: Picture, options: ProcessingOptions, siz
 
 type Trail = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-/** For larger icons, the trail is drawn smaller and scaled up, as the lower resolution doesn't show in a shadow. */
+/** For larger icons, the trail is drawn smaller and scaled up because the lower resolution doesn't show in a shadow. */
 const LARGEST_ICON = 4096;
-/** The least size of the trail, for an icon that is so large that only a detail of it is visible. */
+/** The minimum size of the trail, for an icon that is so large that only a detail of it is visible. */
 const LEAST_TRAIL = 512;
 /** The largest canvas side that every browser supports. */
 const LARGEST_CANVAS = 16_384;
@@ -125,7 +125,7 @@ function drawSilhouette(
   const outline = new Path2D();
   outline.addPath(new Path2D(getShapePath(options.iconShape, options.iconBorderRadius)), new DOMMatrix().scale(size));
   drawFitted(context, picture, size);
-  // Masked instead of clipped, as canvases in workers clip without anti-aliasing.
+  // Masked instead of clipped because canvases in workers clip without anti-aliasing.
   context.globalCompositeOperation = 'destination-in';
   context.fill(outline);
   context.globalCompositeOperation = 'source-in';

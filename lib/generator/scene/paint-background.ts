@@ -17,7 +17,7 @@ const COLOR = new RegExp(String.raw`rgba\(${NUMBER}, ${NUMBER}, ${NUMBER}, ${NUM
 /** Fills a square, or an outline within it, with a background. One that is invalid in CSS paints nothing. */
 export function paintBackground(context: Context, background: string, size: number, outline?: Path2D): void {
   const gradients = background.match(GRADIENT);
-  // In reverse, as the first background of a CSS list is on top.
+  // In reverse because the first background of a CSS list is on top.
   for (const text of gradients?.toReversed() ?? [background]) {
     const stops = readStops(text);
     const [first] = stops;

@@ -23,7 +23,7 @@ export function paintElement(context: Context, element: SceneElement, box: Paint
   context.save();
   context.translate(inset, inset);
   if (style.transform) transformAboutCentre(context, style.transform, scene.size);
-  // Applied as a mask, as canvases in workers clip without anti-aliasing.
+  // Applied as a mask because canvases in workers clip without anti-aliasing.
   const outline = findOutline(String(style.clipPath), scene);
   if (flat && scene.pictures[flat]) {
     paintPicture(context, flat, scene);
@@ -67,7 +67,7 @@ function hasEffects({ style, mask, children }: SceneElement): boolean {
 
 /**
  * Paints the contents on a separate canvas, so that effects apply to them as a whole. Its size and transform are those
- * of the target, so that contents that a transform moves into view are painted, too.
+ * of the target, so that contents that a transform moves into view are also painted.
  */
 function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Outline | undefined): void {
   const contents = createContext(context.canvas.width, context.canvas.height);
@@ -108,7 +108,9 @@ function clearAround(context: Context, { path, crossesItself }: Outline): void {
   context.restore();
 }
 
-/** Each clipping layer wraps the icon in a box. Collects their outlines, as all of them can clip the same canvas. */
+/**
+ * Each clipping layer wraps the icon in a box. Collects their outlines because all of them can clip the same canvas.
+ */
 function findCutContents(element: SceneElement, scene: PaintedScene) {
   const outlines: Outline[] = [];
   let cut = element;
@@ -150,13 +152,13 @@ function readShadow(filter: string | undefined): SoftShadow | null {
   return color ? { x: Number(x), y: Number(y), blur: Math.max(0, Number(blur)), color } : null;
 }
 
-/** Shadows with a wider blur are drawn smaller and scaled up, as the lower resolution doesn't show. */
+/** Shadows with a wider blur are drawn smaller and scaled up because the lower resolution doesn't show. */
 const EXACT_BLUR = 12;
 
 /** Replaces the browser's own filter, which is slow for wide blurs, and too sharp beyond some hundred pixels. */
 function paintShadow(context: Context, element: SceneElement, scene: PaintedScene, shadow: SoftShadow): void {
   const scale = Math.min(1, EXACT_BLUR / shadow.blur);
-  // Contents outside of the canvas cast a shadow into it, too.
+  // Contents outside the canvas also cast a shadow into it.
   const room = Math.ceil(3 * shadow.blur);
   const pixels = Math.ceil((scene.size + 2 * room) * scale);
   const shape = createContext(pixels, pixels);

@@ -24,7 +24,7 @@ export interface SceneStyle
   readonly mixBlendMode?: 'normal' | 'screen' | 'multiply';
 }
 
-/** Only page elements need these properties, as canvas painters have this layout built in. */
+/** Only page elements need these properties because canvas painters have this layout built in. */
 type LayoutProperty =
   | 'position'
   | 'zIndex'

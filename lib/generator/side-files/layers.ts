@@ -1,4 +1,4 @@
-// Renders an icon's picture, background and silhouette apart, for platforms that compose the icon themselves.
+// Renders an icon's picture, background and silhouette separately, for platforms that compose the icon themselves.
 import { getLauncherBackground, getLauncherClips, type ImageContent } from '../finishing';
 import type { PresetSize } from '../presets/types';
 import {
@@ -58,7 +58,7 @@ export async function renderMaskableIcon(
   const { liquidGlass } = normalizeProcessingOptions(options);
   const fillsFile = liquidGlass.enabled && (await extended.alphaBounds())?.width === background.width;
   if (!fillsFile) return extended.over(await background.toPng());
-  // Rendered without glass, as its rim would mark the original edge of the extended picture.
+  // Rendered without glass because its rim would mark the original edge of the extended picture.
   const flat = await render({ ...options, liquidGlass: { ...liquidGlass, enabled: false } });
   return flat.extended(background).over(await background.toPng());
 }

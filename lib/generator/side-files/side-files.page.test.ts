@@ -82,7 +82,7 @@ it.each([
     ],
   ],
   ['unreal', [...androidFiles('Build/Android/res', densities), 'Build/IOS/Resources/Graphics/GlimBra-Assignments.txt']],
-])('lists the files that go with %s icons', async (preset, names) => {
+])('creates the files that accompany %s icons', async (preset, names) => {
   const files = await createFiles(preset);
   expect([...files.keys()]).toEqual(names);
 });
@@ -109,17 +109,17 @@ it('splits an icon into layers for Android, whose launchers show the middle two 
 });
 
 it.each<[string, ground: string, mark: string, alphas: readonly number[]]>([
-  ['a tile, by what stands out from its ground', '<rect width="64" height="64" fill="#06c"/>', '#fff', [0, 0, 255]],
-  ['a tile with round corners', '<rect width="64" height="64" rx="14" fill="#06c"/>', '#fff', [0, 0, 255]],
+  ['the motif on a tile', '<rect width="64" height="64" fill="#06c"/>', '#fff', [0, 0, 255]],
+  ['the motif on a tile with round corners', '<rect width="64" height="64" rx="14" fill="#06c"/>', '#fff', [0, 0, 255]],
   [
-    'a tile with a strong gradient',
+    'the motif on a tile with a strong gradient',
     '<linearGradient id="g" x2="1" y2="1"><stop stop-color="#73e"/><stop offset="1" stop-color="#f90"/></linearGradient><rect width="64" height="64" fill="url(#g)"/>',
     '#fff',
     [0, 0, 255],
   ],
-  ['a plain tile', '<rect width="64" height="64" fill="#06c"/>', '#06c', [255, 255, 255]],
-  ['any other picture, by its outline', '<circle cx="32" cy="32" r="32" fill="#06c"/>', '#fff', [0, 255, 255]],
-])('gives launchers the silhouette of %s', async (_, ground, mark, alphas) => {
+  ['a whole tile without a motif', '<rect width="64" height="64" fill="#06c"/>', '#06c', [255, 255, 255]],
+  ['the outline of any other image', '<circle cx="32" cy="32" r="32" fill="#06c"/>', '#fff', [0, 255, 255]],
+])('turns %s into the monochrome launcher icon', async (_, ground, mark, alphas) => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${ground}<circle cx="32" cy="32" r="12" fill="${mark}"/></svg>`;
   const files = await createFiles('expo', { iconScale: 90 }, '', `data:image/svg+xml,${encodeURIComponent(svg)}`);
   const silhouette = files.get('assets/images/adaptive-icon-monochrome.png');
@@ -166,11 +166,15 @@ it('clips the icon to the layers above the lowest one', async () => {
 });
 
 it.each<[string, Partial<BackgroundLayer>, isWhole: boolean]>([
-  ['that fills the icon', {}, true],
-  ['with the outline of the lowest', { shape: 'rounded', borderRadius: 30, margin: 5 }, true],
-  ['with rounder corners than the lowest', { shape: 'rounded', borderRadius: 40, margin: 5 }, false],
-  ['that is turned', { rotation: 45 }, false],
-])('fills the file with a layer %s only if it covers the lowest one', async (_, place, isWhole) => {
+  ['extends a layer that fills the whole icon', {}, true],
+  ['extends a layer with the same outline as the lowest one', { shape: 'rounded', borderRadius: 30, margin: 5 }, true],
+  [
+    'does not extend a layer with rounder corners than the lowest one',
+    { shape: 'rounded', borderRadius: 40, margin: 5 },
+    false,
+  ],
+  ['does not extend a rotated layer', { rotation: 45 }, false],
+])('%s to the edges of the Android background', async (_, place, isWhole) => {
   const layer = createDefaultBackgroundLayer('added');
   const files = await createFiles('expo', {
     backgroundLayers: [
@@ -193,7 +197,7 @@ it('puts the app name into the path of a React Native icon set', async () => {
   expect(JSON.parse((await contents?.text()) ?? '').images).toHaveLength(9);
 });
 
-it("embeds Godot's own icon", async () => {
+it('embeds the PNG of the Godot preset in `icon.svg`', async () => {
   const svg = await (await createFiles('godot')).get('icon.svg')?.text();
   expect(svg).toContain(`;base64,${btoa('icon.png')}" width="512" height="512" />\n</svg>\n`);
 });

@@ -65,15 +65,18 @@ test('marks archive entries as created on Unix, so that all programs decode thei
   expect(origins).toEqual([0, 1, 2].map(() => [3, 0o100644]));
 });
 
-test.each(['webp', 'avif'] as const)('%s keeps colours and the transparent background', async (format) => {
-  const { picture } = await open(color, [await makeCrop(0, 'Home', 'rgb(200 30 90)')], format);
-  const { width, at } = await picture(`${format}/icon-01-home.${format}`);
-  expect([width, at(2, 2)[3], at(32, 32)[3]]).toEqual([64, 0, 255]);
-  const distance = [200, 30, 90].map((value, channel) => Math.abs((at(32, 32)[channel] ?? 0) - value));
-  expect(Math.max(...distance)).toBeLessThan(6);
-});
+test.each(['webp', 'avif'] as const)(
+  'exports %s files with their colours and a transparent background',
+  async (format) => {
+    const { picture } = await open(color, [await makeCrop(0, 'Home', 'rgb(200 30 90)')], format);
+    const { width, at } = await picture(`${format}/icon-01-home.${format}`);
+    expect([width, at(2, 2)[3], at(32, 32)[3]]).toEqual([64, 0, 255]);
+    const distance = [200, 30, 90].map((value, channel) => Math.abs((at(32, 32)[channel] ?? 0) - value));
+    expect(Math.max(...distance)).toBeLessThan(6);
+  },
+);
 
-test('adds images and a sprite to vectors, and keeps animated icons animated', async () => {
+test('adds PNG files and a sprite to an SVG export, and keeps animated icons animated', async () => {
   const onProgress = vi.fn();
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8" fill="none"><defs><linearGradient id="a"/></defs><path id="b" fill="url( #a )" d="M0 0h8v8"/><use href="#b"/><use href="#c"/><path stroke="#000" fill="transparent"/></svg>';
@@ -101,7 +104,7 @@ test('adds images and a sprite to vectors, and keeps animated icons animated', a
   expect(onProgress.mock.calls.flat()).toEqual([1, 2, 1, 2, 3]);
 });
 
-test('turns light details of a drawing into gaps in a monochrome sprite', async () => {
+test('turns light details of an SVG into gaps in a monochrome sprite', async () => {
   const svg =
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64"><path fill="#fff" d="M0 0h64v64H0"/><path d="M8 8h48v48H8"/><path fill="white" d="M24 24h16v16H24"/></svg>';
   const own = { svg, nativeSvg: true, png: await rasterizeIconSvg(svg, 64) };
@@ -114,7 +117,7 @@ test('turns light details of a drawing into gaps in a monochrome sprite', async 
   expect([at(4, 32)[3], at(16, 32), at(32, 32)[3]]).toEqual([0, [0, 255, 0, 255], 0]);
 });
 
-test('leaves no gaps between adjacent colours', async () => {
+test('leaves no gaps between adjacent colours of a traced icon', async () => {
   const picture = paintPicture(64, 64, (context) => {
     for (const [index, fill] of ['red', 'blue', 'gold'].entries()) {
       context.fillStyle = fill;
@@ -152,7 +155,7 @@ test('gives each icon of a font a class, and starts another font when one is ful
   ]);
 });
 
-test.each(['ttf', 'woff'])('draws glyphs of a %s file at the size and position of their icons', async (type) => {
+test.each(['ttf', 'woff'])('draws the glyphs of a %s font at the size and position of their icons', async (type) => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><path d="M0 0h8v8H0z"/></svg>';
   const white = await createImageBitmap((await makeCrop(1, 'Gap', 'white')).png);
   const context = new OffscreenCanvas(64, 64).getContext('2d');

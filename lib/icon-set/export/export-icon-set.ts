@@ -45,7 +45,7 @@ const WRITERS: { readonly [Format in IconSetExportFormat]: ExportWriter<Format> 
 
 /**
  * Exports the icons as an archive, with a manifest for programs and a preview page for people. `onProgress` gets the
- * number of finished icons. For SVG and fonts it counts up twice, as the icons are traced first.
+ * number of finished icons. For SVG and fonts it counts up twice because the icons are traced first.
  */
 export async function exportIconSet<Format extends IconSetExportFormat>(
   spec: IconSetSpec,

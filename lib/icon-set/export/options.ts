@@ -10,7 +10,7 @@ export interface IconSetExportOptions {
   readonly animatedFormat?: 'apng' | 'webp';
 }
 
-/** Throws for invalid options, as both agents and users can supply them. */
+/** Throws for invalid options because both agents and users can supply them. */
 export function validateSetExportOptions({ size, scales, animatedFormat }: IconSetExportOptions): void {
   const isValid =
     (animatedFormat === undefined || animatedFormat === 'apng' || animatedFormat === 'webp') &&

@@ -15,9 +15,9 @@ const OPTIONS: VectorizeOptions = {
   cornerThreshold: 60,
   spliceThreshold: 45,
 };
-/** Holes are cut out, as fonts need them. */
+/** Holes are cut out because fonts need them. */
 const MONOCHROME: VectorizeOptions = { ...OPTIONS, binary: true, hierarchical: 'cutout', layerDifference: 0 };
-/** Shapes are stacked, as the background would show through between shapes that only touch. */
+/** Shapes are stacked because the background would show through between shapes that only touch. */
 const COLOR: VectorizeOptions = { ...OPTIONS, hierarchical: 'stacked', layerDifference: 16 };
 
 /** Returns the icons with outlines in `svg`, except animated ones. `onProgress` gets the number of finished icons. */

@@ -35,7 +35,7 @@ async function readAnimation(file: Blob) {
   return { loops: track?.repetitionCount, frames };
 }
 
-test('both formats keep the duration of each frame, and loop forever', async () => {
+test('APNG and WebP keep the duration of each frame, and loop forever', async () => {
   const frames = [
     { png: await paint('red'), durationMs: 40 },
     { png: await paint('rgb(0 0 255 / 50%)'), durationMs: 250 },
@@ -58,7 +58,7 @@ test('both formats keep the duration of each frame, and loop forever', async () 
   expect(await readAnimation(await encodeAnimatedWebp(frames, 48))).toEqual(expected(48));
 });
 
-test('replaces durations beyond the range of APNG by the nearest valid ones', async () => {
+test('replaces durations beyond the range of APNG with the nearest valid ones', async () => {
   const frames = [0, 70_000].map(async (durationMs) => ({ png: await paint('red'), durationMs }));
   const view = new DataView(await (await encodeApng(await Promise.all(frames))).arrayBuffer());
   const text = new TextDecoder('latin1').decode(view);
@@ -76,7 +76,7 @@ test.each([
   ['Animation needs 2–16 frames', ['red']],
   ['Animation frame formats differ', ['red', 'blue']],
   ['Invalid PNG frame', ['red', '']],
-] as const)('%s', async (message, colors) => {
+] as const)('refuses invalid APNG frames with the message "%s"', async (message, colors) => {
   const frames = colors.map(async (color, index) => ({
     png: color ? await paint(color, 24 + index) : new Blob(['x'.repeat(40)]),
     durationMs: 100,
@@ -99,7 +99,7 @@ test.each([
   { disposal: 0, corners: [BLUE, GREEN] },
   { disposal: 2, corners: [CLEAR, GREEN] },
   { disposal: 3, corners: [RED, GREEN] },
-])('removes or keeps a GIF frame according to disposal $disposal', async ({ disposal, corners }) => {
+])('removes or keeps a GIF frame according to its disposal type $disposal', async ({ disposal, corners }) => {
   const gif = writeGif(SIDE, [
     { ...full, delay: 1 },
     { ...corner, disposal },

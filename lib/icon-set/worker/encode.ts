@@ -60,7 +60,7 @@ async function loadAvifEncoder() {
     import('@jsquash/avif/codec/enc/avif_enc.js'),
     import('@jsquash/avif/meta'),
   ]);
-  // Colours keep their full resolution, as the edges of flat shapes would smear otherwise.
+  // Colours keep their full resolution because the edges of flat shapes would otherwise smear.
   const settings = { ...defaultOptions, quality: 90, subsample: 3 };
   return { encoder: await createEncoder({ noInitialRun: true }), settings };
 }

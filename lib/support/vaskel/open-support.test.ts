@@ -96,7 +96,7 @@ test.each<[string, number, unknown, ((account: Account) => void)?]>([
       throw new Error('offline');
     },
   ],
-])('fails with %s on %i %j', async (code, status, body, onRequest) => {
+])('fails with %s when the service responds with status %i and the body %j', async (code, status, body, onRequest) => {
   const { options, opened } = setUp(status, body, onRequest);
   const failure = await openDesktopSupport(options).catch((error: Error) => error.message);
   expect([failure, opened]).toEqual([code, []]);

@@ -3,7 +3,7 @@ const FILE_HEAD = 14;
 const HEAD = FILE_HEAD + 108;
 
 /**
- * Returns the picture as an uncompressed file, for image elements of this page. This is immediate, whereas the browser
+ * Returns the image as an uncompressed file, for image elements of this page. This is immediate, whereas the browser
  * only compresses files when the page is idle, which can take seconds.
  */
 export function createBitmapFile(bitmap: ImageBitmap): Blob {

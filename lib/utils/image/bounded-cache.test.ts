@@ -27,13 +27,16 @@ test('evicts old entries until the bytes of a new one fit', () => {
   expect(cache.getStats()).toEqual({ size: 1, bytes: 70, ...limits });
 });
 
-test.each([101, -1, Number.NaN, Number.POSITIVE_INFINITY])('refuses %d bytes and drops the earlier value', (bytes) => {
-  const cache = new BoundedCache<number>(limits);
-  cache.set('a', 1, 10);
-  cache.set('a', 2, bytes);
-  expect(cache.get('a')).toBeUndefined();
-  expect(cache.getStats()).toMatchObject({ size: 0, bytes: 0 });
-});
+test.each([101, -1, Number.NaN, Number.POSITIVE_INFINITY])(
+  'refuses a value of %d bytes, and drops the earlier value',
+  (bytes) => {
+    const cache = new BoundedCache<number>(limits);
+    cache.set('a', 1, 10);
+    cache.set('a', 2, bytes);
+    expect(cache.get('a')).toBeUndefined();
+    expect(cache.getStats()).toMatchObject({ size: 0, bytes: 0 });
+  },
+);
 
 test('counts a lifetime from the last store, however often an entry is read', () => {
   const cache = new BoundedCache<number>(limits);
@@ -47,7 +50,7 @@ test('counts a lifetime from the last store, however often an entry is read', ()
   expect(cache.getStats()).toMatchObject({ size: 0, bytes: 0 });
 });
 
-test('has one timer while it holds anything, and none after', () => {
+test('has one timer while it has entries, and none afterwards', () => {
   const cache = new BoundedCache<number>(limits);
   cache.set('a', 1, 1);
   cache.set('b', 2, 1);

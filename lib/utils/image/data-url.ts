@@ -22,7 +22,7 @@ export function getObjectUrl(url: string, file: Blob): string {
   return named.source;
 }
 
-/** Loads a file from any address. Base64 data URLs are decoded here, as the browser takes seconds for long ones. */
+/** Loads a file from any URL. Base64 data URLs are decoded here because the browser takes seconds for long ones. */
 export async function fetchFile(address: string): Promise<Blob> {
   const named = namedFiles.find(({ source }) => source === address);
   if (named) return named.file;

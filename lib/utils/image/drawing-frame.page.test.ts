@@ -26,8 +26,8 @@ const RED = '255,0,0,255';
 const GREEN = '0,128,0,255';
 const CLEAR = '0,0,0,0';
 
-test('refuses an endless drawing by its name, while others are drawn', async () => {
-  const endTime = freezeTimeouts(); // on a busy machine, others may take long, too
+test('refuses an endless SVG by its file name, while others are rendered', async () => {
+  const endTime = freezeTimeouts(); // on a busy machine, others may also take long
   const refusal = drawInFrame(ENDLESS, [256], 'endless.svg').catch(readImageRefusal);
   const good = toFile(`<svg ${SVG} viewBox="0 0 2 1"><rect width="2" height="1" fill="red"/></svg>`);
   const drawn = await Promise.all(Array.from({ length: 20 }, () => drawInFrame(good, [64, 1024])));
@@ -41,11 +41,11 @@ test('refuses an endless drawing by its name, while others are drawn', async () 
 });
 
 test.each([
-  ['without any size', '', [120, 110]],
-  ['with a size in per cent', 'width="100%" height="100%"', [120, 110]],
-  ['with a size', 'width="20" height="40"', [20, 40]],
-  ['with a box', 'viewBox="-10 0 60 60" width="30"', [30, 30]],
-])('shows a drawing %s at its specified extent, or as a whole', async (_, attributes, size) => {
+  ['an SVG without a size as a whole', '', [120, 110]],
+  ['an SVG with a size in percent as a whole', 'width="100%" height="100%"', [120, 110]],
+  ['an SVG with a size in pixels at that size', 'width="20" height="40"', [20, 40]],
+  ['the part of an SVG that its viewBox specifies', 'viewBox="-10 0 60 60" width="30"', [30, 30]],
+])('renders %s', async (_, attributes, size) => {
   const shapes = '<path d="M500 400h100v90h-100z" stroke="red" stroke-width="20" fill="green"/>';
   const { width, height, pictures } = await drawInFrame(toFile(`<svg ${SVG} ${attributes}>${shapes}</svg>`), [120]);
   expect([width, height]).toEqual(size);
@@ -54,14 +54,14 @@ test.each([
   expect(await readPixel(pictures[0], 60, 55)).toBe(isWhole ? GREEN : CLEAR);
 });
 
-test.each(['ISO-8859-1', 'Windows-1252'])('decodes a drawing in %s', async (encoding) => {
+test.each(['ISO-8859-1', 'Windows-1252'])('decodes an SVG in %s', async (encoding) => {
   // The shape's id is a letter whose byte is invalid in UTF-8, so that its style only applies if the encoding is right.
   const text = `<?xml version="1.0" encoding="${encoding}"?><svg ${SVG} viewBox="0 0 1 1"><style>#ü{fill:green}</style><path id="&#252;" d="M0 0h1v1H0z"/></svg>`;
   const { pictures } = await drawInFrame(toFile(toLatin1(text)), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });
 
-test('runs no scripts of a drawing, and renders its light variant', async () => {
+test('runs no scripts of an SVG, and renders its light variant', async () => {
   const spoil = "document.querySelector('svg').innerHTML = ''";
   const text = `<svg ${SVG} onload="${spoil}"><script>${spoil}</script><style>@media (prefers-color-scheme: dark) {path {fill: red}}</style><path fill="green" d="M0 0h9v9H0z"/></svg>`;
   const { pictures } = await drawInFrame(toFile(text), [64]);
@@ -75,20 +75,20 @@ test.each([
     'that fades in',
     `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z">${MOVE}</path></svg>`,
   ],
-  ['that fades in by its styles', `<svg ${SVG} viewBox="0 0 1 1">${RULES}<path fill="green" d="M0 0h1v1H0z"/></svg>`],
+  ['that fades in through CSS', `<svg ${SVG} viewBox="0 0 1 1">${RULES}<path fill="green" d="M0 0h1v1H0z"/></svg>`],
   [
     'that appears later',
     `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" opacity="0" d="M0 0h1v1H0z"><set attributeName="opacity" to="1" begin="1s"/></path></svg>`,
   ],
   [
-    'that fades in again and again',
+    'that fades in repeatedly',
     `<svg ${SVG} viewBox="0 0 1 1"><path fill="green" d="M0 0h1v1H0z"><animate attributeName="opacity" values="0;1;0" dur="1s" repeatCount="indefinite"/></path></svg>`,
   ],
   [
-    'that pulses by its styles, begun before',
+    'that pulses through CSS with a negative delay',
     `<svg ${SVG} viewBox="0 0 1 1"><style>@keyframes p {0%, 100% {opacity: 0}} path {animation: p 2s -1s infinite}</style><path fill="green" d="M0 0h1v1H0z"/></svg>`,
   ],
-])('shows the whole of a drawing %s', async (_, text) => {
+])('renders the visible state of an SVG %s', async (_, text) => {
   const { pictures } = await drawInFrame(toFile(text), [64]);
   expect(await readPixel(pictures[0], 32, 32)).toBe(GREEN);
 });

@@ -1,4 +1,4 @@
-/** The image formats that pages can draw, detected by a file's contents. Names and addresses may be wrong. */
+/** The image formats that pages can draw, detected by a file's contents. Names and URLs may be wrong. */
 
 export type DrawableFormat = 'png' | 'jpeg' | 'webp' | 'avif' | 'gif' | 'svg' | 'ico' | 'bmp';
 export type ImageFormat = DrawableFormat | 'unknown';
@@ -40,7 +40,7 @@ export function normalizeMimeType(mimeType: string | null | undefined): string {
   return ALIASES[type.trim()] ?? type.trim();
 }
 
-/** Returns the type by the extension of a name, a path or an address. Undefined when it isn't that of an image. */
+/** Returns the type by the extension of a name, a path or a URL. Undefined when it isn't that of an image. */
 export function imageMimeTypeOfName(name: string): string | undefined {
   const [, extension = ''] = /\.([a-z]+)$/i.exec(name) ?? [];
   return IMAGE_TYPES.find(({ extensions }) => extensions.includes(extension.toLowerCase()))?.mimeType;
@@ -73,14 +73,14 @@ export function detectImageFormat(bytes: Uint8Array): ImageFormat {
   return isSvg(bytes) ? 'svg' : 'unknown';
 }
 
-/** Returns the file with the type of its contents, as servers and other programs may set a wrong one or none. */
+/** Returns the file with the type of its contents because servers and other programs may set a wrong one or none. */
 export async function identifyImage(file: Blob): Promise<Blob> {
   const head = new Uint8Array(await file.slice(0, SVG_HEAD_LENGTH).arrayBuffer());
   const type = imageFormatMimeType(detectImageFormat(head));
   return type === file.type ? file : new Blob([file], { type });
 }
 
-/** The beginning of the file lists the formats as which it can be read, the main one first. */
+/** The beginning of the file lists the formats in which it can be read, the main one first. */
 function isAvif(bytes: Uint8Array): boolean {
   const length = Math.min(((bytes[2] ?? 0) << 8) | (bytes[3] ?? 0), 256);
   return /^mif1|avif|avis/.test(readLetters(bytes, 8, Math.max(4, length - 8)));

@@ -13,7 +13,7 @@ export type RefusalReason =
   | 'too-long-edit'
   /** A device, a pipe or a folder. */
   | 'no-file'
-  /** A drawing with so many repetitions that it can't be rendered in time. */
+  /** An SVG with so many repetitions that it can't be rendered in time. */
   | 'endless';
 
 /** A refusal as plain data, as the host sends it to pages. */
@@ -32,7 +32,7 @@ const SENTENCES: Readonly<Record<RefusalReason, string>> = {
   endless: 'is a drawing that would take too long to draw.',
 };
 
-/** Includes the file's name, as several files may be opened at once. The message is for agents and logs. */
+/** Includes the file's name because several files may be opened at once. The message is for agents and logs. */
 export class ImageRefusal extends Error implements RefusedImage {
   override readonly name = 'ImageRefusal';
 

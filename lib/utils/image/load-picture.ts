@@ -1,11 +1,11 @@
-/** Prepares image files for the image elements and canvases of pages, which must get drawings only as pixels. */
+/** Prepares image files for the image elements and canvases of pages, which must get SVGs only as pixels. */
 import { drawInFrame, isDrawing } from './drawing-frame';
 import { identifyImage } from './image-format';
 
 /** Enough for any place in a window except the live preview. */
 const SHOWN_SIDE = 1024;
 
-/** Renders a drawing so that its longer side has `side` pixels. Returns any other file as it is. */
+/** Renders an SVG so that its longer side has `side` pixels. Returns any other file as it is. */
 export async function toPicture(file: Blob, side = SHOWN_SIDE): Promise<Blob> {
   const image = await identifyImage(file);
   if (!isDrawing(image)) return image;

@@ -46,7 +46,7 @@ test.each([2, 5, 16, 200])('keeps %d colours exactly', async (count) => {
   expect(shown).toEqual(Array.from({ length: 1024 }, (_, at) => colors[at % count]));
 });
 
-test('returns a file that it cannot reduce unchanged, and logs the reason', async () => {
+test('returns a file unchanged when it cannot reduce it, and logs the reason', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const gradient = await paint(64, paintGradient);
   const files = [await paint(3), new Blob([]), new Blob(['no picture'], { type: 'image/png' }), gradient];

@@ -119,7 +119,7 @@ test('an image is edited step by step, and the last result is passed on', async 
   expect(kept).toEqual(['Sun-edit-2']);
 });
 
-test('repeated clicks after an order, and during its cooldown, pay for no second one', async () => {
+test("repeated clicks after an order, and during its cooldown, don't pay for a second edit", async () => {
   const { listRequests } = openService();
   await openDialog();
   const countOrders = () => listRequests().filter((request) => request === QUEUE).length;
@@ -183,9 +183,9 @@ test('opening the dialog again shows the running edit', async () => {
 });
 
 test.each([
-  ['the first edit', { sourceImageUrl: blue, sourceImageId: 'ai_1' }, 'Iteration 1'],
-  ['the original', {}, 'Iteration 2'],
-])('a running edit beside a finished one is found by opening %s', async (_, opened, selection) => {
+  ['the finished edit', { sourceImageUrl: blue, sourceImageId: 'ai_1' }, 'Iteration 1'],
+  ['the original image', {}, 'Iteration 2'],
+])('a running edit is found beside a finished one when the dialog opens with %s', async (_, opened, selection) => {
   const jobPage = openService();
   const { rerender } = await openDialog();
   for (const [index, prompt] of ['Make it blue', 'Greener'].entries()) {
@@ -237,7 +237,7 @@ test('an edit whose response was lost is not paid for twice when it appears only
 test.each([
   ['before', true],
   ['after', false],
-])('a retry edits the same image, though an older edit has finished %s the response was lost', async (_, isEarly) => {
+])('a retry edits the same image even if an older edit finished %s the response was lost', async (_, isEarly) => {
   const jobPage = openService();
   await openDialog();
   await order('A hat');
@@ -321,7 +321,7 @@ test('an image that was added to the library is identified by its new id from th
 test.each([
   ['failed', 'Request Failed', null],
   ['censored', 'Blocked', 'Content Blocked'],
-])('a job may end as %s, and its entry can be dismissed', async (status, text, toast) => {
+])('a job that ends as %s is reported, and its entry can be dismissed', async (status, text, toast) => {
   const jobPage = openService();
   await openDialog();
   await order('Make it blue');
@@ -348,7 +348,7 @@ test.each([
   [QUEUE, 402, { error: 'Insufficient credits' }, ['Insufficient credits'], 1],
   [QUEUE, 400, { message: 'Too plain' }, ['Too plain'], 0],
   ['GET /api/credits/balance', 200, { credits: 0 }, [], 1],
-])('%s may be refused with %i', async (route, status, answer, messages, timesAsked) => {
+])('tells the user why no job starts when %s responds with %i', async (route, status, answer, messages, timesAsked) => {
   openService().routes.set(route, sampleAnswer(answer, status));
   await openDialog();
   await order('Make it blue');

@@ -269,7 +269,7 @@ export class AiEdit {
     return image && (!image.isOriginal || isOpenedWithEdit) ? image.id : getSourceKey(this.#source);
   }
 
-  /** Lists all versions, as any of them may be the editor's image when the dialog opens next. */
+  /** Lists all versions because any of them may be the editor's image when the dialog opens next. */
   #listVersions(): readonly string[] {
     const { iterations } = this.store.getState();
     const known = iterations.filter((entry) => isResult(entry) || (entry.isOriginal && entry.id !== ORIGINAL_ID));

@@ -6,7 +6,7 @@ import { toast } from '@/stores/toast';
 export interface EditRefusalTexts {
   readonly concurrentJobLimit: string;
   readonly concurrentJobLimitMessage: string;
-  /** For requests that got no answer. */
+  /** For requests that got no response. */
   readonly network: string;
 }
 

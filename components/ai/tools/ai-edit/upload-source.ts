@@ -1,4 +1,4 @@
-// Uploads images that exist only on this device, as the service can't edit them otherwise.
+// Uploads images that exist only on this device, because the service can't edit them otherwise.
 import type { AccountScope } from '@/client/account/account-scope';
 import { sendTemporaryFile } from '@/client/ai/temporary-upload';
 import { loadDesktopImageBlob } from '@/client/images/desktop-images';
@@ -76,8 +76,8 @@ const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, account
 };
 
 /**
- * Without a host, imported images are sent to the account in the background. Waits for such an upload, as sending the
- * image from here, too, would store it twice.
+ * Without a host, imported images are sent to the account in the background. Waits for such an upload because sending
+ * the image from here as well would store it twice.
  */
 async function findInLibrary(image: Blob, { userId, expectedNamespace }: AccountScope) {
   if (getDesktopBridge() || !userId) return null;

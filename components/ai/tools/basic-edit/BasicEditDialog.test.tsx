@@ -143,7 +143,7 @@ test('the crop box can be moved and resized with the keyboard', async () => {
   expect([shownAt(0, 0), shownAt(151, 151)]).toEqual([blue, blue]);
 });
 
-test('selections follow the pointer beyond the picture, and tiny ones are ignored', async () => {
+test('selections follow the pointer beyond the image, and tiny ones are ignored', async () => {
   await open();
   await button('Magic Eraser').click();
   await page.getByRole('radio', { name: 'Rect' }).click();
@@ -223,7 +223,7 @@ test('closing asks for confirmation only while there are unsaved changes', async
   expect(onOpenChange).toHaveBeenCalledExactlyOnceWith(false);
 });
 
-test('nothing is saved while a background is being removed, as it would still be in the image', async () => {
+test('nothing is saved while a background is being removed, because the image would still contain it', async () => {
   const { host } = await open({ 'models.ensure': never });
   await field('Contrast').fill('0');
   await button('Remove Background').click();
@@ -249,7 +249,7 @@ test('Escape does not interrupt a background removal, and closing the dialog end
 test.each([
   ['an image that cannot be loaded', {}, 'Failed to load image', async () => {}],
   [
-    'a background that stays',
+    'a failed background removal',
     {
       'models.ensure': () => {
         throw new Error('Offline');

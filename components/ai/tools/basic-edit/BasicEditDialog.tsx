@@ -41,7 +41,7 @@ export function BasicEditDialog({
   const requestClose = () => (edit.store.getState().hasChanges ? setIsAsking(true) : close());
   const save = async () => {
     if (edit.store.getState().removal) {
-      setIsAsking(false); // back to the dialog, as the image would be saved with its background
+      setIsAsking(false); // back to the dialog because the image would be saved with its background
       return false;
     }
     const saved = await edit.save(canSyncToCloud);

@@ -5,7 +5,7 @@ const box: BasicEditCropBox = { x: 100, y: 100, size: 200 };
 const canvas = { width: 1000, height: 600 };
 const asList = ({ x, y, size }: BasicEditCropBox) => [x, y, size];
 
-test('starts in the middle, and never below the smallest size', () => {
+test('the crop box starts in the middle, and is never smaller than its minimum size', () => {
   expect(asList(createCropBox(canvas))).toEqual([260, 60, 480]);
   expect(asList(createCropBox({ width: 40, height: 30 }))).toEqual([-5, -10, 50]);
 });
@@ -21,10 +21,10 @@ test.each<[CropHandle, number, number, number[]]>([
   ['e', -20, 99, [100, 100, 180]],
   ['se', -999, -999, [100, 100, 50]],
   ['move', 5000, -5000, [800, 0, 200]],
-  // When dragged beyond the picture's edge, the box shrinks at the opposite side.
+  // When dragged beyond the image's edge, the box shrinks at the opposite side.
   ['nw', -150, 0, [0, 0, 250]],
   ['se', 999, 0, [100, 100, 500]],
-])('%s dragged by (%i, %i)', (handle, x, y, expected) => {
+])('dragging the handle “%s” by (%i, %i) changes the crop box', (handle, x, y, expected) => {
   expect(asList(dragCropBox(box, handle, { x, y }, canvas))).toEqual(expected);
 });
 
@@ -35,7 +35,7 @@ test.each<[number, number, number, CropHandle | null]>([
   [308, 200, 1, 'e'],
   [200, 200, 1, 'move'],
   [200, 320, 1, null],
-  // On a picture shown at an eighth of its size, a handle covers more image pixels.
+  // On an image shown at an eighth of its size, a handle covers more image pixels.
   [200, 320, 8, 's'],
 ])('at (%i, %i), with %i image pixels per screen pixel, the pointer hits %s', (x, y, scale, expected) => {
   expect(hitTestCropHandle(box, { x, y }, scale)).toBe(expected);

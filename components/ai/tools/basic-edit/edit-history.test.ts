@@ -31,7 +31,7 @@ test('a new step replaces the undone ones', () => {
   expect(stepThrough(history, 1)).toBeNull();
 });
 
-test('drops the oldest when images take too much memory, but never the new one', () => {
+test('drops the oldest entries when images take too much memory, but never the new one', () => {
   let history = start;
   for (let step = 0; step < 5; step++) history = record(history, createImage(100), 100, 250);
   // Two older images of 100 bytes fit into 250 bytes. The newest image doesn't count.

@@ -47,7 +47,9 @@ export function stepThrough<Entry>({ entries, index }: StepHistory<Entry>, step:
   return entries[index + step] ? { entries, index: index + step } : null;
 }
 
-/** Whether the current entry is the unchanged image. The first entry may be an edited one, as old ones are dropped. */
+/**
+ * Whether the current entry is the unchanged image. The first entry may be an edited one because old ones are dropped.
+ */
 export function isAtStart({ entries, index }: EditHistory, initial: StripImage): boolean {
   const first = entries[0];
   return index === 0 && first?.imageData === initial && !isAdjusted(first.adjustments);

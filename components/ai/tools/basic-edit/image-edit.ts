@@ -215,7 +215,7 @@ export class ImageEdit {
     try {
       this.worker ??= createMagicEraserWorker();
       const erased = await runMagicEraser(this.worker, image, operation);
-      // The image may be another one by now.
+      // The image may have been replaced by now.
       if (erased && this.isEraseWanted && this.store.getState().image === image) this.change(erased);
     } catch (error) {
       console.error(`${ERASER_NAMES[operation.type]} eraser error:`, error);
@@ -255,7 +255,7 @@ export class ImageEdit {
     this.store.setState({ removal: null });
   }
 
-  /** Null on failure, and when the dialog was closed meanwhile: the image is then only added to the materials. */
+  /** Null on failure, and when the dialog was closed in the meantime: the image is then only added to the materials. */
   async save(canSyncToCloud: boolean): Promise<ImportedImage | null> {
     const { image, adjustments, isSaving } = this.store.getState();
     if (!image || isSaving) return null;

@@ -8,7 +8,9 @@ import { writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 
-/** Stores the image as a new material. The upload to the cloud runs in the background, as the service may be slow. */
+/**
+ * Stores the image as a new material. The upload to the cloud runs in the background because the service may be slow.
+ */
 export async function saveEditedImage(
   image: StripImage,
   adjustments: BasicEditAdjustments,

@@ -167,7 +167,7 @@ test('layers are rearranged, and the visible ones are saved in their new order',
   ]);
 });
 
-test('an image is saved, but not selected, when the dialog closes meanwhile', async () => {
+test('an image is saved, but not selected, when the dialog closes in the meantime', async () => {
   const { host, routes } = openService();
   routes.set(SET, sampleSet());
   const { promise, resolve } = Promise.withResolvers<void>();
@@ -194,7 +194,7 @@ test('nothing is saved while a layer cannot be loaded', async () => {
   expect(listRequests()).not.toContain('POST /api/ai/segment-composite');
 });
 
-test('a job that still runs is followed when the dialog opens again, also without a socket', async () => {
+test('a running job is followed when the dialog opens again, even without a socket', async () => {
   const { routes, listRequests } = openService(false);
   routes.set(SET, sampleSet({ status: 'processing' }, []));
   await openDialog({ existingSetId: 'set' });
@@ -222,7 +222,7 @@ test('after reopening, the dialog waits for the new layers instead of showing th
   expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(1);
 });
 
-test('layers that are still loading can’t be paid for again', async () => {
+test("layers that are still loading can't be paid for again", async () => {
   const { routes } = openService();
   let answer = () => {};
   const isAnswered = new Promise<void>((resolve) => (answer = resolve));
@@ -261,8 +261,8 @@ test('once the layers of an order without a response have been seen, the next or
 });
 
 test.each([
-  ['an older failure', {}, []],
-  ['that of the given set', { existingSetId: 'set' }, ['Out of paint']],
+  ['the failure of an earlier set is not reported', {}, []],
+  ['the failure of the set that the dialog opens with is reported', { existingSetId: 'set' }, ['Out of paint']],
 ])('%s', async (_, props, messages) => {
   const { routes, listRequests } = openService();
   routes.set(SET, sampleSet({ status: 'failed', lastError: 'Out of paint' }, []));
@@ -278,7 +278,7 @@ test.each([
   ).toEqual(messages);
 });
 
-test('a lost set is reported', async () => {
+test('the user is told when an earlier set of layers was lost', async () => {
   openService();
   await openDialog({ existingSetId: 'gone' });
   await shown('Previous segmentation data was lost');
@@ -287,7 +287,7 @@ test('a lost set is reported', async () => {
 test.each([
   ['failed', 'Out of paint', 'Out of paint'],
   ['censored', undefined, 'Segmentation failed'],
-])('a job may end as %s', async (status, lastError, message) => {
+])('a job that ends as %s is reported', async (status, lastError, message) => {
   const { host, sayEnd } = openService();
   await openDialog();
   await button('Segment Image').click();
@@ -302,7 +302,7 @@ test.each([
   [QUEUE, 400, { message: 'Too plain' }, 'Too plain'],
   [QUEUE, 500, {}, 'Failed to submit segmentation job'],
   ['GET /api/credits/balance', 500, {}, 'Could not load your credit balance. Please try again.'],
-])('%s may be refused with %i', async (route, status, answer, message) => {
+])('tells the user why no job starts when %s responds with %i', async (route, status, answer, message) => {
   openService().routes.set(route, sampleAnswer(answer, status));
   await openDialog();
   await button('Segment Image').click();
@@ -316,7 +316,7 @@ test.each([
 test.each([
   [174, 'Top up credits'],
   [175, 'Segment Image'],
-])('with a balance of %i the button says "%s"', async (credits, name) => {
+])('with a balance of %i units, the button says “%s”', async (credits, name) => {
   openService().routes.set('GET /api/credits/balance', sampleAnswer({ credits }));
   await openDialog();
   await expect.poll(() => useCreditsStore.getState().balance).toBe(credits);

@@ -18,7 +18,7 @@ export async function saveComposite(
   layers: SegmentLayers,
   account: AccountScope,
 ): Promise<SavedComposite> {
-  // The layers are drawn again, as the preview may be outdated.
+  // The layers are drawn again because the preview may be outdated.
   const png = await pictures.writePng(layers);
   const layerIds = layers.filter(({ isDeleted }) => !isDeleted).map(({ id }) => id);
   const { imageId, imageUrl, displayName } = await storeSegmentComposite(png, setId, layerIds, account);

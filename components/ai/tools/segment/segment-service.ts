@@ -84,7 +84,7 @@ function parseLayer(layer: unknown): SegmentLayerRecord | null {
   };
 }
 
-/** Never rejects, as the next change sends all layers again. */
+/** Never rejects, because the next change sends all layers again. */
 export async function persistSegmentLayers(
   setId: string,
   layers: SegmentLayers,

@@ -10,7 +10,9 @@ interface Composite {
   readonly size: AreaSize | null;
 }
 
-/** Redraws the canvas when the layers change. Only the newest drawing counts, as older ones may take longer to load. */
+/**
+ * Redraws the canvas when the layers change. Only the newest drawing counts because older ones may take longer to load.
+ */
 export function useComposite(
   { store }: Segmentation,
   pictures: LayerPictures,

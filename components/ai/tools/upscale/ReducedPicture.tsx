@@ -36,7 +36,7 @@ export function ReducedPicture({ src, alt, size }: ReducedPictureProps) {
       }
       bitmap.close();
     };
-    // Some images, such as vector drawings, can only be shown by an image element.
+    // Some images, such as SVGs, can only be shown by an image element.
     draw().catch(() => isCurrent && setFailedSrc(src));
     return () => {
       isCurrent = false;

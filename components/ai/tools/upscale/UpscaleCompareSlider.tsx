@@ -13,7 +13,7 @@ interface UpscaleCompareSliderProps {
   readonly upscaled: ReactNode;
 }
 
-/** Two pictures on top of each other, with a draggable line between them. */
+/** Two images on top of each other, with a draggable line between them. */
 export function UpscaleCompareSlider({ original, upscaled }: UpscaleCompareSliderProps) {
   const t = useLanguage().t.upscale.preview;
   const frame = useRef<HTMLDivElement>(null);

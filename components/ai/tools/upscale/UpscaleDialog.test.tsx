@@ -58,7 +58,7 @@ const dialog = (props: Partial<UpscaleDialogProps> = {}) => (
 );
 const openDialog = (props?: Partial<UpscaleDialogProps>) => render(dialog(props), { wrapper: JobPageFrame });
 
-/** Starts a job. The upload is answered, too, as a local image needs a key on the service first. */
+/** Starts a job. Also responds to the upload because a local image needs a key on the service first. */
 async function start({ host, routes }: JobPage): Promise<void> {
   routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
   await button('Upscale').click();
@@ -189,7 +189,7 @@ test('without a socket, the job is polled', async () => {
 test.each([
   ['failed', 'Out of paint', 'Out of paint'],
   ['censored', undefined, 'Failed to upscale image'],
-])('a job may end as %s', async (status, lastError, message) => {
+])('a job that ends as %s is reported', async (status, lastError, message) => {
   const jobPage = openService();
   await openDialog();
   await start(jobPage);
@@ -203,7 +203,7 @@ test.each([
   [400, { message: 'Too plain' }, 'Too plain'],
   [500, {}, 'Failed to start upscaling'],
   [200, {}, 'Invalid response from server'],
-])('a refusal with %i', async (status, answer, message) => {
+])('tells the user why no job starts when the service responds with %i', async (status, answer, message) => {
   const { routes } = openService();
   routes.set(QUEUE, sampleAnswer(answer, status));
   routes.set('POST /api/upload', sampleAnswer({ temporary: true, r2Key: 'key' }));
@@ -250,7 +250,7 @@ test('the result of an order without a response appears by itself', async () => 
   expect(page.getByText('Failed to start upscaling').query()).toBeNull();
 });
 
-test('a large image has fewer models and factors', async () => {
+test('a large image can be enlarged by fewer models and factors', async () => {
   openService();
   await openDialog({ sourceImageUrl: paintPicture(5000, 1, () => {}) });
   await expect.element(button(/^Real-ESRGAN/)).toBeDisabled();

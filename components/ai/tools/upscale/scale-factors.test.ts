@@ -15,13 +15,13 @@ test.each([
   ['topaz-upscale', null, null, ['2', '4'], '2'],
   ['real-esrgan', 1440, '3', ['2', '3', '4'], '3'],
   ['recraft-crisp-upscale', 1000, '2', null, null],
-])('%s: an image of %s px, with the chosen factor %s, can be enlarged by %j', (id, side, wished, allowed, factor) => {
+])('with %s, an image of %s px and the chosen factor %s can be enlarged by %j', (id, side, wished, allowed, factor) => {
   const size = side === null ? null : { width: side, height: 10 };
   expect(listAllowedFactors(get(id), size)).toEqual(allowed);
   expect(chooseFactor(get(id), allowed, wished)).toBe(factor);
 });
 
-test('a model may take smaller images only', () => {
+test('a model may accept only smaller images', () => {
   const sides = [1440, 1441].map((height) => isTooLargeFor(get('real-esrgan'), { width: 1, height }));
   expect(sides).toEqual([false, true]);
   expect(isTooLargeFor(get('topaz-upscale'), { width: 1, height: 20_000 })).toBe(false);

@@ -39,7 +39,7 @@ interface UpscalingState {
 
 /**
  * Lets the service enlarge one image. Works without the dialog, so that paid results are stored and reported even when
- * the dialog was closed meanwhile.
+ * the dialog was closed in the meantime.
  */
 export class Upscaling {
   readonly store = createStore<UpscalingState>(() => ({

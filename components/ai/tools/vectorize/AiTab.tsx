@@ -100,7 +100,7 @@ function AiFooter({ vectorization, model, fileName, svgExport, onStart, onOpenCr
           className="w-auto min-w-0 flex-1"
           icon={icon}
           price={isBalanceTooLow || isProcessing || hasResult ? undefined : price}
-          hasCooldown // needed without a price, too, as repeated clicks land on "Regenerate"
+          hasCooldown // needed even without a price, because repeated clicks land on "Regenerate"
           busy={isProcessing}
           disabled={!isSignedIn || isExporting}
           onClick={isBalanceTooLow ? onOpenCreditsDialog : onStart}
@@ -150,7 +150,7 @@ function useResultSvg(url: string | null): ResultSvg {
         return !isConnectionLoss(error);
       }
     };
-    // Lost connections are retried, as users who see a failure would order and pay again.
+    // Lost connections are retried because users who see a failure would order and pay again.
     void retryUntilDone(load, () => isCurrent).then(() => isCurrent && setResult({ svg, hasFailed: svg === null }));
     return () => {
       isCurrent = false;

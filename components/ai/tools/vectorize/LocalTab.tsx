@@ -72,7 +72,7 @@ interface TraceSliderRowProps {
 function TraceSliderRow({ slider, value, disabled, onChange }: TraceSliderRowProps) {
   const t = useLanguage().t.vectorize.params;
   const { name, unit, ...limits } = slider;
-  // The slider in use stays enabled, as disabling it would end the drag and take away the keyboard focus.
+  // The slider in use stays enabled because disabling it would end the drag and take away the keyboard focus.
   const [isInHand, setIsInHand] = useState(false);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the slider's focus

@@ -7,13 +7,13 @@ import { EditStage } from '../EditFrame';
 interface VectorStageProps {
   readonly svg: string | null;
   readonly alt: string;
-  /** Shown over the drawing while the next one is being created. */
+  /** Shown over the SVG while the next one is being created. */
   readonly busyText: string | null;
-  /** Shown instead of the drawing, unless `busyText` is set. */
+  /** Shown instead of the SVG, unless `busyText` is set. */
   readonly error: string | null;
-  /** Shown when the drawing can't be displayed. */
+  /** Shown when the SVG can't be displayed. */
   readonly failureText: string;
-  /** Shown inside the keylines while there is no drawing yet. */
+  /** Shown inside the keylines while there is no SVG yet. */
   readonly children?: ReactNode;
 }
 
@@ -45,7 +45,7 @@ export function VectorStage({ svg, alt, busyText, error, failureText, children }
 
 const NO_PICTURE = { address: null, hasFailed: false } as const;
 
-/** Converts the SVG to a picture. The last picture stays until the next one is ready. */
+/** Converts the SVG to a bitmap. The last one stays until the next one is ready. */
 function useSvgPicture(svg: string | null): { readonly address: string | null; readonly hasFailed: boolean } {
   const [picture, setPicture] = useState<{ readonly address: string | null; readonly hasFailed: boolean }>(NO_PICTURE);
   useEffect(() => {

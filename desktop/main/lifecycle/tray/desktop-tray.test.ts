@@ -47,7 +47,7 @@ it('offers the actions that are possible', async () => {
   expect(tray?.isDestroyed).toBe(true);
 });
 
-it('opens the window at a click on Windows, and its menu elsewhere', async () => {
+it('opens the window when clicked on Windows, and its menu elsewhere', async () => {
   const { shell, window } = await startTestHost({ platform: 'win32' });
   window().close();
   shell.trays[0]?.emit('click');
@@ -67,21 +67,21 @@ it.each([
   expect(image?.isTemplate).toBe(isTemplate);
 });
 
-it('isn’t created where it is switched off', async () => {
+it("isn't created where it is switched off", async () => {
   vi.stubEnv('GLIMBRA_DESKTOP_DISABLE_TRAY', '1');
   const { host, shell } = await startTestHost();
   expect(await ensureDesktopTray(host)).toBeNull();
   expect(shell.trays).toHaveLength(0);
 });
 
-it('is created once, also by simultaneous calls', async () => {
+it('is created only once, even by simultaneous calls', async () => {
   const { host, shell } = await createTestHost({ hasTray: false });
   shell.hasTray = true;
   await Promise.all([ensureDesktopTray(host), ensureDesktopTray(host)]);
   expect(shell.trays).toHaveLength(1);
 });
 
-it('doesn’t keep the host running once its panel is gone', async () => {
+it("doesn't keep the host running once its panel is gone", async () => {
   const { host, shell, window } = await startTestHost();
   shell.trays[0]?.emit('gone');
   expect([host.desktopTray, shell.trays[0]?.isDestroyed]).toEqual([null, true]);

@@ -55,7 +55,7 @@ it('is created only once by concurrent calls', async () => {
   expect(shell.windows()).toHaveLength(1);
 });
 
-it('ends a background host without a tray when closed, unlike a hidden window', async () => {
+it('ends a background host without a tray when closed, which a hidden worker window does not', async () => {
   const { host, shell, window } = await startTestHost({ args: ['--background'], hasTray: false });
   shell.createWindow({ title: 'Worker', width: 1, height: 1, profile: 'worker' }).destroy();
   expect(host.isQuitting).toBe(false);
@@ -97,7 +97,7 @@ it('is created hidden for an agent, and destroyed after a while without tool cal
   await callTool(test);
   await vi.advanceTimersByTimeAsync(HIDDEN_MAIN_WINDOW_IDLE_MS - 1000);
   expect(test.shell.windows()).toHaveLength(1);
-  test.window().page.hasGuard = true; // ignored, as the user has never opened the window
+  test.window().page.hasGuard = true; // ignored because the user has never opened the window
   await vi.advanceTimersByTimeAsync(1001);
   expect(test.shell.windows()).toHaveLength(0);
   expect(test.shell.exitCodes).toEqual([]);
@@ -128,7 +128,7 @@ it('is not destroyed when the user opens it during the check for unsaved work', 
   expect(window().isVisible).toBe(true);
 });
 
-it('is not destroyed without a tray, as the user could not reopen it', async () => {
+it('is not destroyed without a tray, because the user could not reopen it', async () => {
   const test = await startTestHost({ args: ['--background'], hasTray: false });
   vi.useFakeTimers();
   await callTool(test);

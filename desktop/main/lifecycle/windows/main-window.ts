@@ -53,7 +53,7 @@ export function ensureMainWindow(host: DesktopHost, options?: MainWindowOptions)
   return window;
 }
 
-/** Resolved once per run, as all windows load the same pages. */
+/** Resolved once per run because all windows load the same pages. */
 export function ensureRendererUrl(host: DesktopHost): string {
   host.currentRendererUrl ??= host.rendererServer.resolveRendererUrl();
   return host.currentRendererUrl;

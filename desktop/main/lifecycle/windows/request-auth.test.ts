@@ -14,7 +14,7 @@ async function startSignedIn() {
   return { store: host.store, hook: shell.requestHook };
 }
 
-it('sends the device id to the service only', async () => {
+it('only sends the device id to the service', async () => {
   const { store, hook } = await startSignedIn();
   const named = { 'X-Glimbra-Desktop-Device-Id': 'dev_1' };
   expect(hook.origin).toBe(SERVICE);
@@ -36,7 +36,7 @@ it.each([
   [401, 'revoked', true],
   [403, 'other', false],
   [500, 'revoked', false],
-])('a response %d with "%s" signs out: %s', async (status, mark, signsOut) => {
+])('a response with status %d and the mark "%s" signs the user out: %s', async (status, mark, signsOut) => {
   const { store, hook } = await startSignedIn();
   hook.onResponse({ url: `${SERVICE}/api/x`, status, headers: { 'x-glimbra-desktop-auth': mark } });
   expect(store.getAuthState().mode === 'signed-in').toBe(!signsOut);

@@ -5,10 +5,10 @@ import { DESKTOP_DEVICE_AUTH_REVOKED_HEADER } from '../../remote-api/service-ans
 import { DESKTOP_DEVICE_ID_HEADER } from '../../remote-api/service-request';
 import type { DesktopHost } from '../host';
 
-/** Renews the session. Gets no device header, as its body names the device. */
+/** Renews the session. Gets no device header because its body names the device. */
 const REFRESH_PATH = '/api/auth/desktop/refresh-session';
 
-/** Throws when the service's configured address isn't a valid URL. */
+/** Throws when the service's configured URL is invalid. */
 export function registerDesktopWebRequestAuth(host: DesktopHost): void {
   const { origin } = new URL(getRemoteApiBaseUrl());
   host.shell.setRequestHook(createRequestAuth(host, origin));

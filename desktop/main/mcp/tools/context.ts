@@ -42,7 +42,7 @@ export function requireText(args: ToolArguments, names: readonly string[], messa
   return texts as readonly string[];
 }
 
-/** Rejects relative paths, as they would depend on the folder in which the application was started. */
+/** Rejects relative paths because they would depend on the folder in which the application was started. */
 export function readPath(args: ToolArguments, name: string): string | undefined {
   const path = nonEmptyText(args[name]);
   if (path !== undefined && !isAbsolute(path)) {

@@ -13,7 +13,7 @@ export const historyTools = {
   glimbra_history_list: (args, { store }) => {
     const offset = readOffset(args);
     const entries = store.listHistory(typeof args.limit === 'number' ? args.limit : 100, undefined, offset);
-    // Previews are left out, as they are whole images.
+    // Previews are left out because they are whole images.
     const history = entries.map(({ previewImage: _, ...entry }) => entry);
     return listToolResult('history', history, offset);
   },

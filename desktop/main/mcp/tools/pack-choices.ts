@@ -5,7 +5,7 @@ import type { PlatformPreset } from '@/lib/generator/presets/types';
 import type { ToolArguments } from '../results';
 import { type ToolContext, ToolFailure } from './context';
 
-/** Throws for missing or unknown presets, as an empty pack would pass for a success. */
+/** Throws for missing or unknown presets because an empty pack would look like a success. */
 export function readPresets(args: ToolArguments, snapshot: DesktopEditorSnapshot, { presets }: ToolContext) {
   const available = presets.map(({ name }) => name);
   const given = Array.isArray(args.selectedPresets)

@@ -11,7 +11,7 @@ import { type ToolArguments, toolError } from '../results';
 import { type HostTool, type ToolContext, ToolFailure } from './context';
 import { remoteAiQueueTool, requestService } from './service';
 
-/** Finds a material's cloud copy. Throws when there is none, as the service can't read images of this device. */
+/** Finds a material's cloud copy. Throws when there is none: the service can't read images on this device. */
 function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference', { store }: ToolContext) {
   const id = nonEmptyText(materialId);
   if (!id) return null;
@@ -22,7 +22,7 @@ function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference'
   return { remoteId, remoteKind, remoteUrl };
 }
 
-/** Agents know `referenceImages` from the list of models. Local addresses are replaced with those of cloud copies. */
+/** Agents know `referenceImages` from the list of models. Local URLs are replaced with those of cloud copies. */
 function resolveReferences({ referenceImages }: ToolArguments, context: ToolContext): ToolArguments {
   if (!Array.isArray(referenceImages)) return {};
   const resolve = (url: unknown) => {
@@ -77,7 +77,7 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
 const FAILED_JOB =
   'The job of this requestId has failed: glimbra_ai_get_job tells why. To try again, call the tool with a new requestId.';
 
-/** False when the job's status can't be read, as the order itself was accepted. */
+/** False when the job's status can't be read: the order itself was accepted. */
 async function hasFailed(ordered: ToolArguments | undefined, context: ToolContext): Promise<boolean> {
   try {
     const { data } = await requestService(

@@ -132,7 +132,7 @@ async function chooseIteration(args: ToolArguments, context: ToolContext): Promi
   };
 }
 
-/** Throws when the id and the address belong to different images, as the library would show the wrong one. */
+/** Throws when the id and the URL belong to different images: the library would show the wrong one. */
 function assertSameImage({ imageId, imageUrl }: Partial<ChosenIteration>): void {
   const named = /^\/api\/static\/image\/(?:[^?#]*\/)?([^/?#]+?)(?:\.\w+)?(?:[?#]|$)/.exec(imageUrl ?? '')?.[1];
   if (!imageId || !named || named === imageId) return;

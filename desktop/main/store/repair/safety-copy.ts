@@ -10,7 +10,7 @@ const MAX_AGE_MS = 50 * 60_000;
 
 const changedAt = (path: string) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
-/** Renewals run one after another, as they write to the same file. */
+/** Renewals run one after another because they write to the same file. */
 let lastRenewal: Promise<void> = Promise.resolve();
 
 /** Copies the database in the background if it has changed and the last copy is old or has no images. */

@@ -10,7 +10,9 @@ const ROW_ID = 'salvaged_row_id';
 
 class IncompleteTable extends Error {}
 
-/** Replaces the tables of `db` that are completely readable in the damaged file. To others, adds readable rows. */
+/**
+ * Replaces the tables of `db` that are completely readable in the damaged file, and adds readable rows to the others.
+ */
 export function salvageRows(damagedPath: string, db: Connection): void {
   const damaged = openDamaged(damagedPath);
   if (!damaged) return;

@@ -14,7 +14,7 @@ export const kotlinCompose: Platform = {
   appIconSets: { ios: ICON_SET },
   project: {
     folders: ['androidApp', 'iosApp'],
-    // Any Android app counts, as Android Studio's own template uses Kotlin and Compose, too.
+    // Any Android app counts, because Android Studio's own template also uses Kotlin and Compose.
     signs: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/', 'composeApp/'], androidApp: true }],
     androidApp: ANDROID_APP,
   },

@@ -72,7 +72,7 @@ export interface IndexedImage extends Size {
 export class ImageKernels {
   private readonly kernels: KernelExports;
   private readonly start: number;
-  /** The drawing scaled last. It stays at the start of the memory, as the next size is usually made from it, too. */
+  /** The last scaled drawing. It stays at the start of the memory because the next size is usually made from it. */
   private drawing: PixelImage | undefined;
 
   private constructor(kernels: KernelExports) {
@@ -133,7 +133,7 @@ export class ImageKernels {
 
   private layRows({ data, width, height }: PixelImage, channels: number, write: KernelExports['writeRgbaRows']) {
     const length = (width * channels + 1) * height;
-    // The kernel accesses 16 bytes at a time, also past the last row. Leftovers of an earlier image there could change
+    // The kernel accesses 16 bytes at a time, even past the last row. Leftovers of an earlier image there could change
     // the choice of that row's filter, and so the file.
     const [pixels, rows] = this.reserve(data.length + 16, length + 16);
     this.bytes(pixels, data.length).set(data);

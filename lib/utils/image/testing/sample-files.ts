@@ -11,7 +11,7 @@ const multiply = (draw: (id: number) => string, wrap: (id: number, content: stri
   Array.from({ length: 10 }, (_, id) => wrap(id, (id === 0 ? RED : draw(id - 1)).repeat(10))).join('');
 const group = (id: number, content: string) => `<g id="a${id}">${content}</g>`;
 
-/** Drawings that never finish, each for another reason. All end in the same timeout after ten seconds. */
+/** SVGs that never finish, each for a different reason. All end in the same timeout after ten seconds. */
 export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
   'uses.svg': svg(multiply((id) => `<use href="#a${id}"/>`, group)),
   'styled-masks.svg': svg(
@@ -68,7 +68,7 @@ export interface SampleFile {
   readonly mimeType: string | null;
 }
 
-/** One file of each kind, small enough to be created anew for each test. */
+/** One file of each kind, small enough to be recreated for each test. */
 export async function createSampleFiles(): Promise<readonly SampleFile[]> {
   const pixels = Buffer.from(Array.from({ length: 120 * 90 * 3 }, (_, index) => (index * index) % 251));
   const photo = () => sharp(pixels, { raw: { width: 120, height: 90, channels: 3 } });

@@ -93,7 +93,7 @@ function findClean(color: u32, guess: i32): i32 {
 
 const places = new StaticArray<u8>(MAX_PALETTE);
 
-/** Drops unused colours and puts transparent ones first, as a PNG lists alphas only up to the last of them. */
+/** Drops unused colours and puts transparent ones first because a PNG lists alphas only up to the last of them. */
 function orderPalette(indices: usize, length: i32): i32 {
   memory.fill(changetype<usize>(places), 0, MAX_PALETTE);
   for (let at: usize = 0; at < <usize>length; at++) places[load<u8>(indices + at)] = 1;

@@ -53,7 +53,7 @@ export function resize(source: usize, size: i32, result: usize, target: i32, wor
   const stride = getStride(size, target);
   const line = work;
   const scaled = line + <usize>size * 16;
-  // A ring of eight row sums is enough, as a source row contributes to at most six target rows.
+  // A ring of eight row sums is enough because a source row contributes to at most six target rows.
   const sums = scaled + <usize>target * 16;
   const windows = sums + <usize>target * 16 * 8;
   const weights = windows + <usize>target * 8;

@@ -1,5 +1,5 @@
 // An unsharp mask: amplifies how much each pixel's brightness differs from its blurred surroundings, and keeps its hue.
-// The surroundings are weighted by alpha, as transparent pixels have no colour.
+// The surroundings are weighted by alpha because transparent pixels have no colour.
 
 const MAX_RADIUS = 3;
 const kernel = new StaticArray<f32>(MAX_RADIUS * 2 + 1);
@@ -9,7 +9,7 @@ export function measureSharpen(size: i32): i32 {
   return size * size * 16;
 }
 
-/** `amount` in percent, blur `radius` in pixels, `threshold` as the least difference to amplify, in levels. */
+/** `amount` in percent, blur `radius` in pixels, `threshold` as the smallest difference to amplify, in levels. */
 export function sharpen(pixels: usize, size: i32, amount: f32, radius: f32, threshold: f32, work: usize): void {
   const length = <usize>(size * size);
   // Two floats per pixel: the brightness premultiplied by alpha, and the alpha.
