@@ -4,7 +4,7 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { offlineIconsPlugin } from './scripts/build/offline-icons.ts';
-import { pageAddressesPlugin } from './scripts/build/page-addresses.ts';
+import { pageUrlsPlugin } from './scripts/build/page-urls.ts';
 import { requiredPackagesPlugin } from './scripts/build/required-packages.ts';
 import { webPageServicePlugin } from './scripts/build/web-page-service.ts';
 
@@ -36,7 +36,7 @@ export default defineConfig({
     react(),
     tailwindcss(),
     offlineIconsPlugin(),
-    pageAddressesPlugin(),
+    pageUrlsPlugin(),
     requiredPackagesPlugin(),
     webPageServicePlugin(),
     copyHostAssets,

@@ -33,9 +33,9 @@ test('of two selected platforms, the focused one has a different outline', async
     ['iOS', 'Web'].map((name) => <Card key={name} title={name} selected onSelect={() => {}} />),
   );
   await userEvent.tab();
-  const [focused, other] = screen
+  const [focused, unfocused] = screen
     .getByRole('button')
     .elements()
     .map((card) => getComputedStyle(card).outline);
-  expect(focused).not.toBe(other);
+  expect(focused).not.toBe(unfocused);
 });

@@ -8,8 +8,11 @@ sessionStorage.clear();
 for (const { name } of await cookieStore.getAll()) if (name) await cookieStore.delete(name);
 
 // On a busy machine, a page may not become idle for many seconds.
-const { setTimeout: soon, clearTimeout: forget } = window;
-Object.assign(window, { requestIdleCallback: (run: () => void) => soon(run), cancelIdleCallback: forget });
+const { setTimeout: originalSetTimeout, clearTimeout: originalClearTimeout } = window;
+Object.assign(window, {
+  requestIdleCallback: (callback: () => void) => originalSetTimeout(callback),
+  cancelIdleCallback: originalClearTimeout,
+});
 
 // A press elsewhere, so that the first click of a test doesn't count as a repetition of the previous test's last one.
 beforeEach(() => {

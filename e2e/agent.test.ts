@@ -23,7 +23,7 @@ async function openAgent(page: Page): Promise<void> {
   await page.getByTestId('agent-chat-empty').waitFor();
 }
 
-async function say(page: Page, text: string): Promise<void> {
+async function sendMessage(page: Page, text: string): Promise<void> {
   await page.getByRole('textbox').fill(text);
   await page.keyboard.press('Enter');
 }
@@ -39,13 +39,13 @@ test.skipIf(!isBuiltWithAgent)(
     await scale.press('Enter');
 
     await openAgent(page);
-    await say(page, 'A lighthouse');
+    await sendMessage(page, 'A lighthouse');
     await page.getByRole('button', { name: 'Generated image 2' }).waitFor();
 
-    await say(page, 'ask');
+    await sendMessage(page, 'ask');
     await page.getByRole('button', { name: 'It is safe' }).click();
     await page.getByText('The step "ask question" is done.').waitFor();
-    await say(page, 'position');
+    await sendMessage(page, 'position');
     await page.getByText('The step "update icon position" is done.').waitFor();
 
     await page.getByRole('button', { name: 'Open in Editor' }).click();
@@ -61,10 +61,10 @@ test.skipIf(!isBuiltWithAgent)('a repeated order for a new icon is paid only onc
   service.reset();
   const { page } = await startSignedIn(service);
   await openAgent(page);
-  await say(page, 'Draw a set');
+  await sendMessage(page, 'Draw a set');
   const dialog = page.getByRole('alertdialog');
   const confirm = () => dialog.getByRole('button', { name: /^Regenerate/ }).click();
-  const ask = async () => {
+  const openConfirmation = async () => {
     await page.getByRole('button', { name: 'Actions: home' }).click();
     await page.getByRole('menuitem', { name: /^Regenerate/ }).click();
     await dialog.waitFor();
@@ -74,19 +74,19 @@ test.skipIf(!isBuiltWithAgent)('a repeated order for a new icon is paid only onc
   await page.getByText('495.50').waitFor(); // both sheets are ordered
   const before = listIds().length;
   service.holdJobs({ hold: true }); // once the new icon is shown, a repeated order is a new one
-  service.answerNext({ path, status: 0, afterEffect: true, times: 2 });
-  await ask();
+  service.respondNext({ path, status: 0, afterEffect: true, times: 2 });
+  await openConfirmation();
   await confirm();
   await dialog.getByText('No connection to Glimbra').waitFor();
   await page.keyboard.press('Escape');
-  await ask();
+  await openConfirmation();
   await confirm();
   await dialog.waitFor({ state: 'detached' });
   const ids = listIds().slice(before);
   expect([ids.length, new Set(ids).size]).toEqual([3, 1]);
 
   // The price rises while the dialog is open.
-  await ask();
+  await openConfirmation();
   service.setPrice({ model: 'gpt-image-2.6-flare-medium', costMultiplier: 3 });
   await confirm();
   await dialog.getByText('Price updated.').waitFor();

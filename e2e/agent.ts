@@ -16,7 +16,7 @@ export interface Agent {
 
 export async function connectAgent(
   { folder }: App,
-  onAnswer: (tool: string, answer: McpToolResult) => void = () => {},
+  onResult: (tool: string, result: McpToolResult) => void = () => {},
 ): Promise<Agent> {
   const { endpoint, token } = await eventually('the tools are there', () =>
     JSON.parse(readFileSync(join(folder, 'local-mcp-state.json'), 'utf8')),
@@ -26,9 +26,9 @@ export async function connectAgent(
   await client.connect(new StreamableHTTPClientTransport(new URL(endpoint), { requestInit }));
   const call: Agent['call'] = async (tool, args = {}) => {
     const request = { name: `glimbra_${tool}`, arguments: args };
-    const answer = (await client.callTool(request, undefined, { timeout: 130_000 })) as unknown as McpToolResult;
-    onAnswer(tool, answer);
-    return answer;
+    const result = (await client.callTool(request, undefined, { timeout: 130_000 })) as unknown as McpToolResult;
+    onResult(tool, result);
+    return result;
   };
   return {
     client,

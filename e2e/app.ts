@@ -8,7 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
 const HOST_SCRIPT = resolve(import.meta.dirname, '../dist/host/main.js');
-const PATIENCE_MS = 40_000;
+const TIMEOUT_MS = 40_000;
 
 export interface AppOptions {
   /** Starts an installed application instead of this checkout's. */
@@ -30,13 +30,13 @@ export async function endApps(): Promise<void> {
 }
 
 /** Repeats an attempt until it returns a truthy value. Errors don't end the attempts. */
-export async function eventually<T>(what: string, attempt: () => T | Promise<T>): Promise<NonNullable<T>> {
-  for (const deadline = Date.now() + PATIENCE_MS; ; await wait(50)) {
-    const answer = await Promise.resolve()
+export async function eventually<T>(condition: string, attempt: () => T | Promise<T>): Promise<NonNullable<T>> {
+  for (const deadline = Date.now() + TIMEOUT_MS; ; await wait(50)) {
+    const result = await Promise.resolve()
       .then(attempt)
       .catch(() => null);
-    if (answer) return answer;
-    if (Date.now() > deadline) throw new Error(`Waited in vain until ${what}.`);
+    if (result) return result;
+    if (Date.now() > deadline) throw new Error(`Waited in vain until ${condition}.`);
   }
 }
 
@@ -61,11 +61,11 @@ export class App {
         ...env,
       },
     });
-    const keep = (text: Buffer) => {
+    const append = (text: Buffer) => {
       this.#output += text;
     };
-    this.#host.stdout?.on('data', keep);
-    this.#host.stderr?.on('data', keep);
+    this.#host.stdout?.on('data', append);
+    this.#host.stderr?.on('data', append);
     this.exited = once(this.#host, 'exit').then(([code]) => code);
     running.add(this);
   }
@@ -117,7 +117,7 @@ export class App {
 
 export const startApp = (options?: AppOptions): App => new App(options);
 
-/** Resolves to the first page of the engine with this profile, once `isWanted` accepts the page. */
+/** Resolves to the first page of the engine with this profile, once `isPollingNeeded` accepts the page. */
 export function findPage(profile: string, isWanted: (page: Page) => boolean | Promise<boolean>): Promise<Page> {
   return eventually('the page has loaded', async () => {
     const browser = await connect(profile);

@@ -14,7 +14,7 @@ import { dropFile, enterAsGuest } from './user';
 /** On a busy machine, a step that otherwise takes two seconds can take half a minute. */
 const LONG_TIMEOUT = { timeout: 180_000 };
 
-const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
+const imageFolder = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 let modelFolder = '';
 let isCuttingOff = true;
 /** Serves the model files, and cuts off the connection while `isCuttingOff`. */
@@ -33,7 +33,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => fileHost.listen(0, '127.0.0.1', resolve));
   const face =
     '<svg width="600" height="600"><path d="M0 0h600v600H0z" fill="#fff"/><circle cx="300" cy="300" r="200" fill="#f80"/></svg>';
-  await sharp(Buffer.from(face)).png().toFile(join(pictures, 'Sun.png'));
+  await sharp(Buffer.from(face)).png().toFile(join(imageFolder, 'Sun.png'));
   const app = startApp({
     env: { GLIMBRA_MODEL_BASE_URL: `http://127.0.0.1:${(fileHost.address() as AddressInfo).port}` },
   });
@@ -42,7 +42,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await endApps();
   fileHost.close();
-  rmSync(pictures, { recursive: true, force: true });
+  rmSync(imageFolder, { recursive: true, force: true });
 });
 
 const click = (name: string | RegExp) => page.getByRole('button', { name }).click();
@@ -64,7 +64,7 @@ async function removeBackground(): Promise<void> {
 
 test('an interrupted download is resumed, and later runs need no network', async () => {
   await enterAsGuest(page);
-  await dropFile(page, join(pictures, 'Sun.png'));
+  await dropFile(page, join(imageFolder, 'Sun.png'));
 
   await removeBackground();
   await page.getByText('Failed to remove background', { exact: true }).waitFor(LONG_TIMEOUT);

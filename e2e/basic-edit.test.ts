@@ -8,18 +8,18 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { endApps, eventually, startApp } from './app';
 import { dropFile, enterAsGuest } from './user';
 
-const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
+const imageFolder = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 let page: Page;
 
 beforeAll(async () => {
   const kite =
     '<svg width="600" height="400"><path fill="#08c" d="M0 0h600v400H0z"/><path fill="#f80" d="M200 100h200v200H200z"/></svg>';
-  await sharp(Buffer.from(kite)).png().toFile(join(pictures, 'Kite.png'));
+  await sharp(Buffer.from(kite)).png().toFile(join(imageFolder, 'Kite.png'));
   page = await startApp().page();
 });
 afterAll(async () => {
   await endApps();
-  rmSync(pictures, { recursive: true, force: true });
+  rmSync(imageFolder, { recursive: true, force: true });
 });
 
 const click = (name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -36,13 +36,13 @@ async function readNewest(count: number) {
     page.evaluate<{ name: string; bytes: number[] } | null>(read),
   );
   const { data, info } = await sharp(Buffer.from(bytes)).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
-  const at = (x: number, y: number) => [...data.subarray(4 * (y * info.width + x)).subarray(0, 4)];
-  return { name, width: info.width, height: info.height, at };
+  const readPixel = (x: number, y: number) => [...data.subarray(4 * (y * info.width + x)).subarray(0, 4)];
+  return { name, width: info.width, height: info.height, at: readPixel };
 }
 
 test('from the toolbar: crops an image, erases a colour, and saves the result', async () => {
   await enterAsGuest(page);
-  await dropFile(page, join(pictures, 'Kite.png'));
+  await dropFile(page, join(imageFolder, 'Kite.png'));
   await click('Edit');
   await click('Crop');
   await click('Apply Crop');
@@ -57,9 +57,9 @@ test('from the toolbar: crops an image, erases a colour, and saves the result', 
   await page.keyboard.press('Control+Shift+Z');
   await click('Done');
   await click('Save as New Material');
-  const { name, width, height, at } = await readNewest(2);
+  const { name, width, height, at: readPixel } = await readNewest(2);
   expect(name).toMatch(/^edited-\d+\.png$/);
-  expect([width, height, at(5, 5), at(160, 160)]).toEqual([320, 320, [0, 0, 0, 0], [255, 136, 0, 255]]);
+  expect([width, height, readPixel(5, 5), readPixel(160, 160)]).toEqual([320, 320, [0, 0, 0, 0], [255, 136, 0, 255]]);
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 });
 
@@ -69,7 +69,7 @@ test('from the context menu: edits the image that was saved last', async () => {
   await page.getByRole('spinbutton', { name: 'Saturation' }).fill('0');
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await click('Save');
-  const { width, at } = await readNewest(3);
-  const [red, green, blue] = at(160, 160);
-  expect([width, red === green && green === blue, at(5, 5)[3]]).toEqual([320, true, 0]);
+  const { width, at: readPixel } = await readNewest(3);
+  const [red, green, blue] = readPixel(160, 160);
+  expect([width, red === green && green === blue, readPixel(5, 5)[3]]).toEqual([320, true, 0]);
 });

@@ -9,17 +9,17 @@ afterAll(endApps);
 
 test('pages run only their own scripts and WebAssembly, and load nothing from other servers', async () => {
   const calls: (string | undefined)[] = [];
-  const stranger = createServer(({ url }, answer) => {
+  const foreignServer = createServer(({ url }, response) => {
     calls.push(url);
-    answer.writeHead(200, { 'access-control-allow-origin': '*' }).end();
+    response.writeHead(200, { 'access-control-allow-origin': '*' }).end();
   });
-  stranger.on('connection', () => calls.push('connection'));
-  stranger.listen(0, '127.0.0.1');
-  await once(stranger, 'listening');
-  const { port } = stranger.address() as AddressInfo;
+  foreignServer.on('connection', () => calls.push('connection'));
+  foreignServer.listen(0, '127.0.0.1');
+  await once(foreignServer, 'listening');
+  const { port } = foreignServer.address() as AddressInfo;
   const page = await startApp().page();
 
-  const happened = await page.evaluate(async (origin) => {
+  const results = await page.evaluate(async (origin) => {
     const load = (element: HTMLElement) =>
       new Promise((resolve) => {
         element.onload = () => resolve('loaded');
@@ -52,15 +52,15 @@ test('pages run only their own scripts and WebAssembly, and load nothing from ot
   await page.evaluate(async (origin) => {
     const ofPages = 'xmlns="http://www.w3.org/1999/xhtml"';
     const inside = `<path d="M0 0h9v9z"/><link ${ofPages} rel="preconnect" href="${origin}"/>`;
-    const drawings = [`<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`, `<svg ${ofPages}>${inside}</svg>`];
-    for (const drawing of drawings) {
-      const file = { data: new TextEncoder().encode(drawing), fileName: 'a.svg' };
+    const svgs = [`<svg xmlns="http://www.w3.org/2000/svg">${inside}</svg>`, `<svg ${ofPages}>${inside}</svg>`];
+    for (const svg of svgs) {
+      const file = { data: new TextEncoder().encode(svg), fileName: 'a.svg' };
       await window.glimbra?.materials.importBytes(file).catch(() => {});
     }
   }, `http://127.0.0.1:${port}`);
-  stranger.close();
+  foreignServer.close();
   expect(calls).toEqual([]);
-  expect(happened).toEqual({
+  expect(results).toEqual({
     fetch: 'refused',
     image: 'refused',
     script: 'refused',

@@ -15,7 +15,7 @@ afterAll(async () => {
 });
 
 test('credits bought in the browser appear in the header, history and dialog, however the user returns', async () => {
-  const { app, page, openedAddress } = await startSignedIn(service);
+  const { app, page, openedUrlFile } = await startSignedIn(service);
   const openMenu = async (balance: string, item: RegExp) => {
     await page.getByTestId('editor-header').getByText(balance).click();
     await page.getByRole('menuitem', { name: item }).click();
@@ -25,9 +25,9 @@ test('credits bought in the browser appear in the header, history and dialog, ho
     await openMenu(balance, /^Top up credits/);
     await page.getByRole('button', { name: /200\.00/ }).click();
     await page.getByRole('button', { name: 'Continue to Checkout' }).click();
-    const address = new URL(await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8')));
-    rmSync(openedAddress);
-    return address.searchParams.get('checkout_id') ?? '';
+    const url = new URL(await eventually('the browser opens', () => readFileSync(openedUrlFile, 'utf8')));
+    rmSync(openedUrlFile);
+    return url.searchParams.get('checkout_id') ?? '';
   };
   // Paid while the application waits.
   const first = await buy('500.00');

@@ -9,7 +9,7 @@ import { answerDialog } from '@/desktop/shell/testing/screen';
 import { type App, endApps, eventually, startApp } from './app';
 import { dropFile, enterAsNewcomer } from './user';
 
-const pictures = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
+const imageFolder = mkdtempSync(join(tmpdir(), 'glimbra pictures '));
 /** The user's home, so that all dialogs open here. */
 const project = mkdtempSync(join(tmpdir(), 'glimbra kite '));
 // Without D-Bus, there is no portal, and zenity shows the dialogs.
@@ -23,13 +23,13 @@ let page: Page;
 
 beforeAll(async () => {
   const kite = '<svg width="600" height="600"><path d="M300 120 460 300 300 480 140 300z" fill="#fff"/></svg>';
-  await sharp(Buffer.from(kite)).png().toFile(join(pictures, 'Kite.png'));
+  await sharp(Buffer.from(kite)).png().toFile(join(imageFolder, 'Kite.png'));
   app = startApp({ env });
   page = await app.page();
 });
 afterAll(async () => {
   await endApps();
-  for (const folder of [project, pictures]) rmSync(folder, { recursive: true, force: true });
+  for (const folder of [project, imageFolder]) rmSync(folder, { recursive: true, force: true });
 });
 
 const click = (name: string | RegExp) => page.getByRole('button', { name }).click();
@@ -50,8 +50,8 @@ async function readBackground(image: Buffer): Promise<string> {
 
 const previewShows = (color: string) =>
   eventually(`the preview shows ${color}`, async () => {
-    const picture = await page.locator('[data-preview-stage]').screenshot();
-    return (await readBackground(picture)) === color;
+    const screenshot = await page.locator('[data-preview-stage]').screenshot();
+    return (await readBackground(screenshot)) === color;
   });
 
 const findEdit = () => readdirSync(project).find((name) => /^Kite.*\.glimbra$/.test(name));
@@ -60,7 +60,7 @@ test('a guest styles a dropped image, undoes a mistake, and exports the icons in
   await enterAsNewcomer(page);
   await page.getByText('No Preview Available').waitFor();
 
-  await dropFile(page, join(pictures, 'Kite.png'));
+  await dropFile(page, join(imageFolder, 'Kite.png'));
   await setBackground(RED);
   await previewShows(RED);
   await setBackground(GREEN);

@@ -94,8 +94,8 @@ test('after a crash, each start offers the unsaved work until the user opens it,
 test('the user can wait for a page that hangs, restart it or close it, whatever was tried before', async () => {
   const hang = async (ms?: number) => {
     // A synchronous request blocks the page without using the processor.
-    const answerLate = (route: Route) => void (ms && setTimeout(() => route.abort(), ms));
-    await page.route('**/silence', answerLate, { times: 1 });
+    const abortLate = (route: Route) => void (ms && setTimeout(() => route.abort(), ms));
+    await page.route('**/silence', abortLate, { times: 1 });
     await page.evaluate(`globalThis.isHanging = true;
       setTimeout(() => {
         const request = new XMLHttpRequest();

@@ -34,7 +34,7 @@ const countWindows = async (count: number) =>
 
 async function clickInTray(label: string): Promise<void> {
   const item = await eventually('there is an icon in the tray', () => panel.items[0]);
-  const entry = (await openMenu(panel.bus, item)).find((one) => one.label === label);
+  const entry = (await openMenu(panel.bus, item)).find((menuItem) => menuItem.label === label);
   if (!entry) throw new Error(`The tray's menu has no "${label}".`);
   await click(panel.bus, item, entry.id);
 }

@@ -55,7 +55,7 @@ test('with sticky keys, a key combined with Alt reaches the element that had the
   const field = page.getByLabel('Heard');
   await eventually('the field has the key', async () => (await field.inputValue()) === 'true ArrowDown');
   expect(await bar().count()).toBe(0);
-  await field.evaluate((one) => one.remove());
+  await field.evaluate((element) => element.remove());
 });
 
 test('standard items act on the focused element', async () => {
@@ -97,7 +97,9 @@ test('a text field has its own context menu', async () => {
     'Select AllCtrl+A',
   ]);
   press('Up', 'Return'); // Select All
-  await eventually('all is selected', () => field.evaluate((one: HTMLTextAreaElement) => one.selectionEnd === 10));
+  await eventually('all is selected', () =>
+    field.evaluate((element: HTMLTextAreaElement) => element.selectionEnd === 10),
+  );
   await field.click({ button: 'right', position: { x: 5, y: 5 } });
   await menu.getByRole('menuitem', { name: 'Select All' }).click();
   press('shift+F10');
@@ -113,7 +115,7 @@ test('a tap on selected text opens no menu', async () => {
   const field = page.locator('textarea');
   await field.selectText();
   const reported = field.evaluate(
-    (one) => new Promise((resolve) => one.addEventListener('contextmenu', () => resolve(true), { once: true })),
+    (element) => new Promise((resolve) => element.addEventListener('contextmenu', () => resolve(true), { once: true })),
   );
   const { x, y } = (await field.boundingBox()) ?? { x: 0, y: 0 };
   const input = await page.context().newCDPSession(page);
@@ -143,7 +145,7 @@ test('a worker page has no menu', async () => {
   const countBars = async (profile: 'main' | 'worker') => {
     running.open(running.addPage('<title>Ready</title>'), { profile });
     const folder = join(shell.app.folder('userData'), 'engine', profile);
-    const opened = await findPage(folder, async (one) => (await one.title()) === 'Ready');
+    const opened = await findPage(folder, async (candidate) => (await candidate.title()) === 'Ready');
     await opened.keyboard.press('F10');
     await opened.evaluate(() => new Promise((resolve) => setTimeout(resolve, 300)));
     return opened.getByRole('menubar').count();

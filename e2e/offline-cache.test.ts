@@ -9,19 +9,19 @@ import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 const script = readFileSync('public/sw.js');
 const IMAGE = '/api/static/image/';
 
-let asked: string[] = [];
+let requests: string[] = [];
 let isOnline = true;
 
 const site = createServer(({ url = '/', method }, response) => {
-  if (url === '/sw.js') return answer(response, { 'Content-Type': 'text/javascript' }, script);
-  if (url === '/') return answer(response, { 'Content-Type': 'text/html' }, '<!doctype html><title>Site</title>');
-  asked.push(`${method} ${url}`);
+  if (url === '/sw.js') return respond(response, { 'Content-Type': 'text/javascript' }, script);
+  if (url === '/') return respond(response, { 'Content-Type': 'text/html' }, '<!doctype html><title>Site</title>');
+  requests.push(`${method} ${url}`);
   if (!isOnline) return response.destroy();
   const headers = url.includes('private') ? { 'Cache-Control': 'private, no-store' } : { 'Cache-Control': 'max-age=0' };
-  answer(response, headers, url);
+  respond(response, headers, url);
 });
 
-function answer(response: ServerResponse, headers: Record<string, string>, body: string | Buffer) {
+function respond(response: ServerResponse, headers: Record<string, string>, body: string | Buffer) {
   response.writeHead(200, headers).end(body);
 }
 
@@ -46,12 +46,12 @@ beforeAll(async () => {
 });
 afterAll(() => site.close());
 beforeEach(() => {
-  asked = [];
+  requests = [];
   isOnline = true;
 });
 
 const get = (path: string) => page.evaluate((url) => fetch(url).then((response) => response.text()), path);
-const tell = (message: unknown) =>
+const sendToWorker = (message: unknown) =>
   page.evaluate((data) => navigator.serviceWorker.controller?.postMessage(data), message);
 const countEntries = (name: string) =>
   page.evaluate(async (cache) => (await (await caches.open(cache)).keys()).length, name);
@@ -71,17 +71,17 @@ test.each([
   [`${IMAGE}rocket?thumb=1`, true],
   [`${IMAGE}private`, false],
 ])('decides whether to cache %s: %s', async (path, isKept) => {
-  const asksTheSite = async () => {
-    const before = asked.length;
+  const isRequested = async () => {
+    const before = requests.length;
     expect(await get(path)).toBe(path);
-    return asked.length > before;
+    return requests.length > before;
   };
-  expect(await asksTheSite()).toBe(true);
-  await expect.poll(asksTheSite, { timeout: 20_000 }).toBe(!isKept);
+  expect(await isRequested()).toBe(true);
+  await expect.poll(isRequested, { timeout: 20_000 }).toBe(!isKept);
 });
 
 test("many images at once stay within the limit; a preloaded image isn't requested again", async () => {
-  await tell({ type: 'CLEAR_CACHE' });
+  await sendToWorker({ type: 'CLEAR_CACHE' });
   await expect.poll(() => page.evaluate(() => caches.keys())).toEqual(['other']);
   await page.evaluate(
     (folder) => Promise.all(Array.from({ length: 95 }, (_, index) => fetch(`${folder}${index}`))),
@@ -89,11 +89,11 @@ test("many images at once stay within the limit; a preloaded image isn't request
   );
   await expect.poll(() => countEntries('glimbra-images-v11'), { timeout: 20_000 }).toBe(80);
 
-  await tell({ type: 'PRELOAD_IMAGE', url: `${IMAGE}ahead?thumb=1` });
+  await sendToWorker({ type: 'PRELOAD_IMAGE', url: `${IMAGE}ahead?thumb=1` });
   await expect.poll(() => countEntries('glimbra-thumbnails-v11')).toBe(1);
-  asked = [];
+  requests = [];
   await get(`${IMAGE}ahead?thumb=1`);
-  expect(asked).toEqual([]);
+  expect(requests).toEqual([]);
 });
 
 test('without a connection, images get the response "Offline", and all other requests fail in the page', async () => {

@@ -13,18 +13,18 @@ import { endApps, startApp } from './app';
 import { dropFile, enterAsGuest } from './user';
 
 const folder = mkdtempSync(join(tmpdir(), 'glimbra-one-icon-'));
-const LASTS_MS = 5000;
+const DURATION_MS = 5000;
 afterEach(async () => {
   await endApps();
   rmSync(folder, { recursive: true, force: true });
 });
 
-interface Answer {
+interface ToolData {
   readonly editor: DesktopEditorSnapshot;
   readonly presets: readonly string[];
 }
 
-const upTo = (limit: number) => Math.floor(Math.random() * limit);
+const randomBelow = (limit: number) => Math.floor(Math.random() * limit);
 
 const PLATFORMS = { ios: 'iOS', android: 'Android', web: 'Web' } as const;
 
@@ -39,44 +39,46 @@ test("the user's and agent's changes are kept, and window, host and export agree
   const platform = (label: string) => page.getByRole('button', { name: new RegExp(`^${label} \\d+ sizes`) });
   await slider('Scale').waitFor();
   const agentClient = await connectAgent(app);
-  const call = agentClient.use<Answer>;
+  const call = agentClient.use<ToolData>;
   await expect
     .poll(async () => (await call('style_get_state')).editor?.currentSourceImageId, LONG_TIMEOUT)
     .toBeTruthy();
 
-  const end = Date.now() + LASTS_MS;
+  const end = Date.now() + DURATION_MS;
   const chosen = new Set<string>();
   let brightness = 100;
-  const person = async () => {
+  const actAsUser = async () => {
     while (Date.now() < end) {
-      const [name, label] = Object.entries(PLATFORMS)[upTo(3)] ?? ['ios', 'iOS'];
+      const [name, label] = Object.entries(PLATFORMS)[randomBelow(3)] ?? ['ios', 'iOS'];
       await platform(label).click();
       if (!chosen.delete(name)) chosen.add(name);
       await slider('Brightness').press('ArrowLeft');
       brightness--;
       await slider('Scale').press('ArrowLeft'); // the agent also changes the scale
-      await wait(upTo(250));
+      await wait(randomBelow(250));
     }
   };
   const layers = ['default'];
   const sizes: Record<string, number> = {};
   let rotation = 0;
-  const agent = async () => {
+  const actAsAgent = async () => {
     while (Date.now() < end) {
-      rotation = upTo(360);
-      await call('style_update', { processingOptions: { iconRotation: rotation, iconScale: upTo(100) } });
+      rotation = randomBelow(360);
+      await call('style_update', { processingOptions: { iconRotation: rotation, iconScale: randomBelow(100) } });
       const id = `layer-of-agent-${layers.length}`;
       await call('style_layer_add', { layer: { id, color: '#11223380' } });
       layers.push(id);
       const name = `logo-${layers.length}.png`;
-      sizes[name] = 16 + upTo(100);
+      sizes[name] = 16 + randomBelow(100);
       await call('style_update', {
-        customSizes: { web: Object.entries(sizes).map(([one, side]) => ({ name: one, width: side, height: side })) },
+        customSizes: {
+          web: Object.entries(sizes).map(([fileName, side]) => ({ name: fileName, width: side, height: side })),
+        },
       });
-      await wait(upTo(250));
+      await wait(randomBelow(250));
     }
   };
-  await Promise.all([person(), agent()]);
+  await Promise.all([actAsUser(), actAsAgent()]);
   await wait(1000);
 
   const { editor } = await call('style_get_state');

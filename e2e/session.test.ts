@@ -12,7 +12,7 @@ import { enterAsGuest } from './user';
 const REFRESH = '/api/auth/desktop/refresh-session';
 
 const tools = mkdtempSync(join(tmpdir(), 'glimbra-tools-'));
-const openedAddress = join(tools, 'opened');
+const openedUrlFile = join(tools, 'opened');
 let service: Service;
 let systemBrowser: Browser;
 let app: App;
@@ -21,7 +21,7 @@ let page: Page;
 beforeAll(async () => {
   service = await startService();
   // The test takes the place of the system's browser.
-  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${openedAddress}'\n`, { mode: 0o755 });
+  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${openedUrlFile}'\n`, { mode: 0o755 });
   systemBrowser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] });
   await start();
 });
@@ -44,16 +44,16 @@ const inHeader = (name: string) => page.getByTestId('editor-header').getByRole('
 const shows = (text: string | RegExp) => page.getByText(text).first().waitFor();
 
 /** Resolves to the URL that the application has opened in the browser. */
-async function readAddress(): Promise<string> {
-  const address = await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8'));
-  rmSync(openedAddress);
-  return address;
+async function readOpenedUrl(): Promise<string> {
+  const url = await eventually('the browser opens', () => readFileSync(openedUrlFile, 'utf8'));
+  rmSync(openedUrlFile);
+  return url;
 }
 
 /** Acts as the user in the browser, once the application has opened it. */
 async function inBrowser(act: (site: Page) => Promise<unknown>): Promise<void> {
   const site = await systemBrowser.newPage();
-  await site.goto(await readAddress());
+  await site.goto(await readOpenedUrl());
   await act(site);
   await site.getByText('You can close this page').waitFor();
   await site.close();
@@ -68,20 +68,20 @@ const signInAs = (email: string) =>
 const SECRETS = /glimbra_session=\w|user_(pro|free)\.dev_/;
 
 /** Requests the balance through the host, and resolves to the status of the response. */
-async function askForBalance(): Promise<number | undefined> {
-  const [status, answer] = await page.evaluate(async () => {
+async function requestBalance(): Promise<number | undefined> {
+  const [status, response] = await page.evaluate(async () => {
     const request = { url: '/api/credits/balance', method: 'GET', headers: {}, body: { kind: 'empty' } } as const;
     return Promise.all([window.glimbra?.app.getStatus(), window.glimbra?.api.request(request)]);
   });
-  expect(JSON.stringify([status, answer?.headers])).not.toMatch(SECRETS);
-  return answer?.status;
+  expect(JSON.stringify([status, response?.headers])).not.toMatch(SECRETS);
+  return response?.status;
 }
 
 test('a sign-in can be cancelled in the application or in the browser, and started again', async () => {
   await button('Sign in with Glimbra').click();
-  const address = await readAddress();
+  const url = await readOpenedUrl();
   await button('Waiting for browser...').click();
-  expect(await readAddress()).toBe(address);
+  expect(await readOpenedUrl()).toBe(url);
   await enterAsGuest(page);
 
   await page.evaluate(() => localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}'));
@@ -96,14 +96,14 @@ test('a sign-in can be cancelled in the application or in the browser, and start
 
 test('an expired session is renewed, even if the service fails at first', async () => {
   service.expireSession();
-  expect(await askForBalance()).toBe(200);
+  expect(await requestBalance()).toBe(200);
   service.expireSession();
-  service.answerNext({ path: REFRESH, status: 500, body: 'out of order' });
+  service.respondNext({ path: REFRESH, status: 500, body: 'out of order' });
   // The failure goes to the first request, which may be one of the page's own.
   const renewals = () => service.requests({ path: REFRESH }).length;
   const before = renewals();
   await eventually('the service has refused to renew the session, and then has done it', async () => {
-    const status = await askForBalance();
+    const status = await requestBalance();
     return status === 200 && renewals() - before >= 2;
   });
 });
@@ -113,12 +113,12 @@ test('after a restart, the user is signed in before the service has responded', 
   service.delay({ path: REFRESH, ms: 60_000 });
   await start();
   await button(/^Pro/).waitFor();
-  expect(await askForBalance()).toBe(200);
+  expect(await requestBalance()).toBe(200);
 });
 
 test('a device that is revoked elsewhere is signed out, and the user is told why', async () => {
   service.revokeDevice();
-  await askForBalance();
+  await requestBalance();
   await shows('This Desktop device was removed from your Glimbra account.');
   await button('Sign in with Glimbra').click();
   await signInAs('free@glimbra.example');
@@ -135,9 +135,9 @@ test('signing out works without the service', async () => {
   await button('Sign in with Glimbra').click();
   await signInAs('pro@glimbra.example');
   await button(/^Pro/).click();
-  service.answerNext({ path: REFRESH, status: 0, times: 99 });
-  service.answerNext({ path: '/api/auth/desktop/revoke-device', status: 0, times: 99 });
-  service.answerNext({ path: '/api/auth/sign-out', status: 0, times: 99 });
+  service.respondNext({ path: REFRESH, status: 0, times: 99 });
+  service.respondNext({ path: '/api/auth/desktop/revoke-device', status: 0, times: 99 });
+  service.respondNext({ path: '/api/auth/sign-out', status: 0, times: 99 });
   await page.getByRole('menuitem', { name: 'Sign Out' }).click();
   await button('Sign in with Glimbra').waitFor();
 });

@@ -11,11 +11,11 @@ import { startSignedIn } from './signed-in';
 let service: Service;
 let app: App;
 let page: Page;
-let openedAddress: string;
+let openedUrlFile: string;
 
 beforeAll(async () => {
   service = await startService();
-  ({ app, page, openedAddress } = await startSignedIn(service));
+  ({ app, page, openedUrlFile } = await startSignedIn(service));
   await page.evaluate(() => localStorage.setItem('glimbra-tutorial-state', '{"completedVersion":1}'));
 });
 afterAll(async () => {
@@ -38,7 +38,7 @@ const openTab = (name: string) => page.getByRole('tab', { name, exact: true }).c
 
 async function restart(): Promise<void> {
   await app.end();
-  const PATH = dirname(openedAddress) + delimiter + process.env.PATH;
+  const PATH = dirname(openedUrlFile) + delimiter + process.env.PATH;
   app = startApp({ folder: app.folder, env: { GLIMBRA_API_BASE_URL: service.origin, PATH } });
   page = await app.page();
 }
@@ -58,7 +58,7 @@ test("a new name reaches the account and the host, and a slow service doesn't de
   }
   await page.keyboard.press('Tab');
   await page.locator('input:focus').waitFor();
-  service.answerNext({ path: '/api/user/profile', status: 400, body: { error: 'This name is taken.' } });
+  service.respondNext({ path: '/api/user/profile', status: 400, body: { error: 'This name is taken.' } });
   await field.fill('Paper Lantern');
   await page.keyboard.press('Enter');
   await shows('This name is taken.');
@@ -83,10 +83,10 @@ test('the e-mail address changes through the mailed link, and the tab shows it w
 });
 
 test('privacy settings follow another device; a choice made while the service fails reaches the account later', async () => {
-  const other = new TestClient(service.origin);
-  await other.signIn('lantern@glimbra.example');
+  const otherClient = new TestClient(service.origin);
+  await otherClient.signIn('lantern@glimbra.example');
   const setSync = (preferenceValue: string) =>
-    other.post('/api/user/preferences', { preferenceName: 'privacy_cloud_sync', preferenceValue });
+    otherClient.post('/api/user/preferences', { preferenceName: 'privacy_cloud_sync', preferenceValue });
   const sync = page.getByRole('switch', { name: 'Cloud Sync' });
   for (const isAllowed of [false, true]) {
     await setSync(String(isAllowed));
@@ -96,7 +96,7 @@ test('privacy settings follow another device; a choice made while the service fa
     await openTab('Privacy');
     await expect.poll(() => sync.isChecked()).toBe(isAllowed);
   }
-  service.answerNext({ path: '/api/user/preferences', method: 'POST', status: 0 });
+  service.respondNext({ path: '/api/user/preferences', method: 'POST', status: 0 });
   await sync.click();
   await button('Save Preferences').click();
   await shows('Something went wrong');
@@ -105,7 +105,7 @@ test('privacy settings follow another device; a choice made while the service fa
 
   await restart();
   await eventually('the account has got the choice', async () => {
-    const { body } = await other.get('/api/user/preferences');
+    const { body } = await otherClient.get('/api/user/preferences');
     return JSON.stringify(body).includes('"privacy_cloud_sync":"false"');
   });
   expect(await readFlag()).toBe('false');
@@ -131,15 +131,15 @@ test('a new language applies at once and after a restart; the tutorial can be re
   await openSettings();
   await openTab('About');
   await page.getByRole('link', { name: /^FAQ/ }).click();
-  await eventually('the browser opens', () => readFileSync(openedAddress, 'utf8') === 'https://glimbra.example/#faq');
+  await eventually('the browser opens', () => readFileSync(openedUrlFile, 'utf8') === 'https://glimbra.example/#faq');
   await page.getByRole('button', { name: /^Restart Tutorial/ }).click();
   await shows('Upload Your Image');
   await button('Skip tutorial').click();
 });
 
 test('a new password ends all other sessions; signing out this device ends its own', async () => {
-  const other = new TestClient(service.origin);
-  await other.signIn('lantern@glimbra.example');
+  const otherClient = new TestClient(service.origin);
+  await otherClient.signIn('lantern@glimbra.example');
   await openSettings();
   await openTab('Security');
   await page.getByRole('button', { name: 'Change Password' }).click();
@@ -148,7 +148,7 @@ test('a new password ends all other sessions; signing out this device ends its o
   await page.getByLabel('Confirm New Password').fill('Password2');
   await page.keyboard.press('Enter');
   await shows('Your password has been successfully updated.');
-  expect((await other.get('/api/subscription')).status).toBe(401);
+  expect((await otherClient.get('/api/subscription')).status).toBe(401);
   await page.getByRole('button', { name: 'Sign out this Desktop app' }).click();
   await button('Sign in with Glimbra').waitFor();
 });

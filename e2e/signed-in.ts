@@ -10,7 +10,7 @@ export interface SignedInApp {
   readonly app: App;
   readonly page: Page;
   /** A file with the last URL that was opened in the user's browser. */
-  readonly openedAddress: string;
+  readonly openedUrlFile: string;
 }
 
 export async function startSignedIn(
@@ -20,8 +20,8 @@ export async function startSignedIn(
 ): Promise<SignedInApp> {
   const folder = options.folder ?? mkdtempSync(join(tmpdir(), 'glimbra-app-'));
   const tools = mkdtempSync(join(folder, 'tools-'));
-  const openedAddress = join(tools, 'opened');
-  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${openedAddress}'\n`, { mode: 0o755 });
+  const openedUrlFile = join(tools, 'opened');
+  writeFileSync(join(tools, 'xdg-open'), `#!/bin/sh\nprintf %s "$1" > '${openedUrlFile}'\n`, { mode: 0o755 });
   const env = {
     GLIMBRA_API_BASE_URL: service.origin,
     PATH: `${tools}${delimiter}${process.env.PATH}`,
@@ -34,6 +34,6 @@ export async function startSignedIn(
     service.signIn({ email }); // repeated, because it may first complete a sign-in that was only prepared
     return page.evaluate<boolean>(`glimbra.app.getStatus().then(({ auth }) => auth.mode === 'signed-in')`);
   });
-  rmSync(openedAddress, { force: true }); // the URL of the sign-in
-  return { app, page, openedAddress };
+  rmSync(openedUrlFile, { force: true }); // the URL of the sign-in
+  return { app, page, openedUrlFile };
 }

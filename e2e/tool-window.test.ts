@@ -53,9 +53,9 @@ afterAll(async () => {
 });
 
 /** Does what the editor's page does after loading. */
-async function beEditor(): Promise<void> {
-  const page = await findPage(join(folder, 'engine/main'), (one) =>
-    one.evaluate(() => 'glimbra' in window && document.readyState === 'complete'),
+async function actAsEditor(): Promise<void> {
+  const page = await findPage(join(folder, 'engine/main'), (candidate) =>
+    candidate.evaluate(() => 'glimbra' in window && document.readyState === 'complete'),
   );
   await page.evaluate(async (snapshot) => {
     const { editor, mcp } = window.glimbra ?? {};
@@ -72,15 +72,15 @@ async function beEditor(): Promise<void> {
 
 it("runs a tool without a window, and then shows the user the agent's work", async () => {
   const call = host.rendererTools.callTool('paint', { image: 'glimbra-local://material/made' });
-  await beEditor();
+  await actAsEditor();
   expect(await call).toEqual({ content: [{ type: 'text', text: 'done' }] });
   expect(await windowsOnScreen()).toEqual([]);
 
   await openMainWindow(host);
   await eventually('there is a window', async () => (await windowsOnScreen()).length === 1);
-  await beEditor();
-  const isCarried = () => host.store?.getCurrentEditorSnapshot()?.currentSourceImageUrl;
-  expect(isCarried()).toBe('glimbra-local://material/made');
+  await actAsEditor();
+  const getCurrentImageUrl = () => host.store?.getCurrentEditorSnapshot()?.currentSourceImageUrl;
+  expect(getCurrentImageUrl()).toBe('glimbra-local://material/made');
   const page = await findPage(join(folder, 'engine/main'), () => true);
   expect(await page.title()).toBe('glimbra-local://material/made');
 });

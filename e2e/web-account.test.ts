@@ -35,20 +35,20 @@ async function signOut(name: string): Promise<void> {
 test(
   'another tab follows a change of account, and shows nothing of the first account',
   async () => {
-    const other = await site.open();
+    const otherTab = await site.open();
     await page.bringToFront(); // The other tab stays in the background.
     await signIn('Empty');
-    await account('Empty', other).waitFor();
-    const picture = other.getByRole('region', { name: 'Recent Materials' }).locator('img');
-    await picture.first().waitFor();
+    await account('Empty', otherTab).waitFor();
+    const images = otherTab.getByRole('region', { name: 'Recent Materials' }).locator('img');
+    await images.first().waitFor();
 
     await signOut('Empty');
-    await signInButton(other).waitFor();
-    await expect.poll(() => picture.count()).toBe(0);
+    await signInButton(otherTab).waitFor();
+    await expect.poll(() => images.count()).toBe(0);
     await signIn('Free');
-    await account('Free', other).waitFor();
-    await expect.poll(() => picture.count()).toBe(0);
-    await other.close();
+    await account('Free', otherTab).waitFor();
+    await expect.poll(() => images.count()).toBe(0);
+    await otherTab.close();
   },
   SITE_START_MS,
 );
@@ -97,7 +97,7 @@ test(
         () =>
           new Promise<void>((resolve) => window.addEventListener('material-stored', () => resolve(), { once: true })),
       );
-    const bring = async () => {
+    const importImage = async () => {
       const [chooser] = await Promise.all([
         page.waitForEvent('filechooser'),
         page.getByRole('button', { name: 'Upload', exact: true }).click(),
@@ -107,7 +107,7 @@ test(
     const isStored = awaitStored();
     service.holdJobs({ hold: true });
     service.delay({ path: '/api/upload/by-hash', ms: 6000 });
-    await bring();
+    await importImage();
     const upscale = async () => {
       await page.getByRole('button', { name: 'AI Edit' }).first().click();
       await page.getByRole('menuitem', { name: 'Upscale' }).click();
@@ -122,7 +122,7 @@ test(
 
     await isStored;
     const isStoredAgain = awaitStored();
-    await bring();
+    await importImage();
     await isStoredAgain;
     await upscale();
     await dialog.getByRole('button', { name: 'Upscaling...' }).waitFor();

@@ -9,7 +9,7 @@ import { type Service, startService } from '@/service';
 import { SKIP_WELCOME } from './user';
 
 const PROJECT = resolve(import.meta.dirname, '..');
-const PATIENCE_MS = 40_000;
+const TIMEOUT_MS = 40_000;
 /** A timeout that includes building the site. Use it for `beforeAll` as well. */
 export const SITE_START_MS = 120_000;
 
@@ -67,7 +67,7 @@ export async function startWebSite(): Promise<WebSite> {
 
 async function createMachine(chromiumProcess: Browser): Promise<BrowserContext> {
   const machine = await chromiumProcess.newContext({ viewport: { width: 1360, height: 900 }, reducedMotion: 'reduce' });
-  machine.setDefaultTimeout(PATIENCE_MS);
+  machine.setDefaultTimeout(TIMEOUT_MS);
   await machine.addInitScript(SKIP_WELCOME);
   return machine;
 }

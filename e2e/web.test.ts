@@ -4,7 +4,7 @@ import { resolve } from 'node:path';
 import { unzipSync } from 'fflate';
 import type { FileChooser, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { ENDLESS_DRAWINGS } from '@/lib/utils/image/testing/sample-files';
+import { ENDLESS_SVGS } from '@/lib/utils/image/testing/sample-files';
 import { SITE_START_MS, startWebSite, type WebSite } from './web-page';
 
 let site: WebSite;
@@ -22,7 +22,7 @@ const recent = () => page.getByRole('region', { name: 'Recent Materials' }).loca
 const results = () => page.locator('[data-tutorial-id="tutorial-ai-generator"] button img');
 const preview = () => page.locator('[data-tutorial-id="tutorial-preview-panel"] img');
 
-async function bringIn(file: Parameters<FileChooser['setFiles']>[0]): Promise<void> {
+async function importImage(file: Parameters<FileChooser['setFiles']>[0]): Promise<void> {
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button('New Creation').click()]);
   await chooser.setFiles(file);
 }
@@ -38,7 +38,7 @@ async function openHistory(): Promise<void> {
 }
 
 test("imported images, results and exports are kept, and the next user sees only a guest's image", async () => {
-  await bringIn(logo(256));
+  await importImage(logo(256));
   await expect.poll(() => recent().count()).toBe(1);
 
   await header().getByRole('button', { name: 'Sign In' }).click();
@@ -52,7 +52,7 @@ test("imported images, results and exports are kept, and the next user sees only
   await page.keyboard.press('Escape');
   await dialog.waitFor({ state: 'detached' });
 
-  await bringIn(logo(512));
+  await importImage(logo(512));
   await expect.poll(() => recent().count()).toBe(2);
   await page.getByText('Flat', { exact: true }).click();
   await page.getByPlaceholder('Describe the icon you want').fill('a rocket');
@@ -101,12 +101,12 @@ test("without a connection, an image can be imported and exported, and a dialog 
     await route.continue();
   });
   page = await site.open();
-  const isAtHand = () => [...loaded].some((url) => url.includes('/kernels-')) && Date.now() - lastLoad > 3000;
-  await expect.poll(isAtHand, { timeout: 60_000 }).toBe(true);
+  const isCached = () => [...loaded].some((url) => url.includes('/kernels-')) && Date.now() - lastLoad > 3000;
+  await expect.poll(isCached, { timeout: 60_000 }).toBe(true);
   isOnline = false;
   await site.browser.setOffline(true);
 
-  await bringIn(logo(256));
+  await importImage(logo(256));
   await page.getByRole('complementary', { name: 'Style Editor' }).waitFor();
   await button(/^iOS/).click();
   expect(await exportIcons()).toContain('Assets.xcassets/AppIcon.appiconset/Contents.json');
@@ -123,11 +123,11 @@ test("without a connection, an image can be imported and exported, and a dialog 
 
 test('an endless SVG is rejected by name, and images that are imported at the same time are accepted', async () => {
   page = await site.openElsewhere();
-  const [name = '', text = ''] = Object.entries(ENDLESS_DRAWINGS)[1] ?? [];
-  await bringIn({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(text) });
-  await bringIn(logo(256));
+  const [name = '', text = ''] = Object.entries(ENDLESS_SVGS)[1] ?? [];
+  await importImage({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(text) });
+  await importImage(logo(256));
   await page.getByText(`${name}: too complex to draw`, { exact: true }).waitFor();
   await expect.poll(() => recent().count()).toBe(1);
-  await bringIn(logo(512));
+  await importImage(logo(512));
   await expect.poll(() => recent().count()).toBe(2);
 });

@@ -32,7 +32,7 @@ function onScreen(): string[] {
   return stderr.includes('BadWindow') ? onScreen() : stdout.split('\n').filter(Boolean);
 }
 
-const getPlace = (id: string) => /Position: \S+/.exec(run('xdotool', 'getwindowgeometry', id))?.[0];
+const getPosition = (id: string) => /Position: \S+/.exec(run('xdotool', 'getwindowgeometry', id))?.[0];
 
 /** Has a long timeout, because machines that run tests are busy. */
 const until = <Value>(check: () => Value | Promise<Value>, timeout = 20_000) => vi.waitFor(check, { timeout });
@@ -108,15 +108,15 @@ test('a window keeps its minimum size, and its page keeps drawing while it is hi
 test('a window fits a smaller screen on which its session is resumed', async () => {
   const window = await getWindow();
   const [id = ''] = onScreen();
-  const setRoom = (size: string) =>
+  const setWorkArea = (size: string) =>
     run('xprop', '-root', '-format', '_NET_WORKAREA', '32c', '-set', '_NET_WORKAREA', `0, 0, ${size}`);
   const getSmallest = () => {
     run('xdotool', 'windowsize', id, '500', '400');
     return /Geometry: (\S+)/.exec(run('xdotool', 'getwindowgeometry', id))?.[1];
   };
-  setRoom('1024, 768');
+  setWorkArea('1024, 768');
   await until(() => expect(getSmallest()).toBe('1024x720'));
-  setRoom('1600, 1000');
+  setWorkArea('1600, 1000');
   await until(() => expect(getSmallest()).toBe('1080x720'));
 
   const getLimit = () => /minimum size: (.+)/.exec(run('xprop', '-id', id, 'WM_NORMAL_HINTS'))?.[1];
@@ -132,19 +132,19 @@ test('a hidden window reappears where it was, even if its window manager moved i
   const window = await getWindow();
   const [id = ''] = onScreen();
   run('xdotool', 'windowmove', '--sync', id, '120', '90');
-  const before = getPlace(id);
+  const before = getPosition(id);
   window.hide();
   await until(() => expect(onScreen()).toEqual([]));
   run('xdotool', 'windowmove', '--sync', id, '120', '50'); // as GNOME does, by the height of the title bar
   window.show();
-  await until(() => expect([onScreen(), getPlace(id)]).toEqual([[id], before]));
+  await until(() => expect([onScreen(), getPosition(id)]).toEqual([[id], before]));
 });
 
 test('a maximised window is still maximised after hiding, and then returns to its former place', async () => {
   const window = await getWindow();
   const [id = ''] = onScreen();
   const states = () => run('xprop', '-id', id, '_NET_WM_STATE');
-  const before = getPlace(id);
+  const before = getPosition(id);
   window.maximize();
   await until(() => expect(states()).toContain('MAXIMIZED_VERT'));
   window.hide();
@@ -154,7 +154,7 @@ test('a maximised window is still maximised after hiding, and then returns to it
   expect(states()).toContain('MAXIMIZED_VERT');
   window.unmaximize();
   await until(() => expect(states()).not.toContain('MAXIMIZED_VERT'));
-  await until(() => expect(getPlace(id)).toBe(before));
+  await until(() => expect(getPosition(id)).toBe(before));
 });
 
 test('a window has our name until its page has a title, and always our icon', async () => {
@@ -220,10 +220,10 @@ test('a shortcut follows the Latin letters of the keyboard layout, or an America
   const quit = () => pressed.push('quit');
   running.shell.setMenu([{ label: 'File', submenu: [{ label: 'Exit', shortcut: 'Ctrl+Q', click: quit }] }]);
   const stop = window.page.on('key', ({ key }) => key !== 'Control' && pressed.push(key));
-  const pressWithControl = async (layout: string, place: string) => {
+  const pressWithControl = async (layout: string, keyCode: string) => {
     run('setxkbmap', ...layout.split(' '));
     const count = pressed.length;
-    run('xdotool', 'keydown', 'ctrl', 'key', place, 'keyup', 'ctrl');
+    run('xdotool', 'keydown', 'ctrl', 'key', keyCode, 'keyup', 'ctrl');
     await until(() => expect(pressed.length).toBeGreaterThan(count));
   };
   const [Q, A] = ['24', '38']; // their key codes on an American keyboard
@@ -277,10 +277,10 @@ test('a killed engine and a crashed page are started again', async () => {
 
 test('the host is told of links that leave the window, and a download is saved where the user chooses', async () => {
   const window = await getWindow();
-  const told: string[] = [];
-  window.page.on('new-window', ({ url }) => told.push(`new ${url}`));
+  const events: string[] = [];
+  window.page.on('new-window', ({ url }) => events.push(`new ${url}`));
   const stopRefusing = window.page.on('will-navigate', (event) => {
-    told.push(`go ${event.url}`);
+    events.push(`go ${event.url}`);
     event.preventDefault();
   });
   const target = join(running.shell.app.folder('userData'), 'saved.txt');
@@ -304,8 +304,8 @@ test('the host is told of links that leave the window, and a download is saved w
   );
   const path = await done;
   expect(window.page.url).toBe(`glimbra-app://renderer${path}`);
-  await until(() => expect(told).toHaveLength(4));
-  expect(told.sort()).toEqual([
+  await until(() => expect(events).toHaveLength(4));
+  expect(events.sort()).toEqual([
     'go https://example.com/',
     'go mailto:a@example.com',
     'new glimbra-app://renderer/faq',

@@ -75,14 +75,14 @@ test('for guests, only a chosen language is stored; the default keeps following 
 });
 
 test('on the web site, the URL determines the language, so choosing another language opens another page', async () => {
-  const testAddress = location.href;
+  const testUrl = location.href;
   history.replaceState(null, '', '/ja#faq');
   const navigate = vi.fn();
   await open({ mode: 'route', initialLanguage: 'ja', initialTranslations: ja, navigate });
   await current.setLanguage('zh');
   expect(new Set(navigate.mock.calls.flat())).toEqual(new Set(['/zh#faq']));
   expect(current).toMatchObject({ language: 'ja', loading: false });
-  history.replaceState(null, '', testAddress);
+  history.replaceState(null, '', testUrl);
 });
 
 test('outside a provider, the hook throws a clear error', async () => {

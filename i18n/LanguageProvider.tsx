@@ -44,17 +44,17 @@ export function LanguageProvider({
   const hasInitialTranslations = initialTranslations !== undefined;
 
   // The user's choice and the stored language can load at the same time: only the newest request counts.
-  const newestRequest = useRef(0);
+  const newestRequestId = useRef(0);
   const shownLanguage = useRef(language);
   const request = useCallback(async (find: () => Promise<Shown | null>) => {
-    newestRequest.current += 1;
-    const own = newestRequest.current;
+    newestRequestId.current += 1;
+    const requestId = newestRequestId.current;
     setLoading(true);
     const found = await find().catch((error) => {
       console.error('Error loading language:', error);
       return null;
     });
-    if (own !== newestRequest.current) return;
+    if (requestId !== newestRequestId.current) return;
     if (found) {
       shownLanguage.current = found.language;
       setShown(found);
@@ -70,7 +70,7 @@ export function LanguageProvider({
       return { language: stored, t: await loadDictionary(stored) };
     });
     return () => {
-      newestRequest.current += 1;
+      newestRequestId.current += 1;
     };
   }, [mode, preference, isSignedIn, hasInitialTranslations, language, request]);
 
@@ -85,7 +85,7 @@ export function LanguageProvider({
     async (next: LanguageCode) => {
       if (mode === 'route') return navigate(localizePath((location.pathname || '/') + location.hash, next));
       if (next === shownLanguage.current) {
-        newestRequest.current += 1;
+        newestRequestId.current += 1;
         return setLoading(false);
       }
       await request(async () => {

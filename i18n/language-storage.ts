@@ -45,10 +45,10 @@ export async function storeLanguage(
   isSignedIn: boolean,
 ): Promise<boolean> {
   newestChoice += 1;
-  const own = newestChoice;
+  const choice = newestChoice;
   try {
     const isStored = await preference.save(language, isSignedIn);
-    if (isStored && own === newestChoice) {
+    if (isStored && choice === newestChoice) {
       writeCookie(language);
       window.dispatchEvent(new CustomEvent('language-changed', { detail: { language } }));
     }

@@ -15,7 +15,7 @@ const names = readdirSync(`${root}/scripts/bench`)
   .filter((file) => file.endsWith('.bench.ts'))
   .map((file) => file.slice(0, -'.bench.ts'.length));
 const wanted = process.argv.slice(2);
-for (const name of names.filter((one) => wanted.length === 0 || wanted.includes(one))) {
+for (const name of names.filter((candidate) => wanted.length === 0 || wanted.includes(candidate))) {
   console.log(`\n${name}`);
   const { module } = await runnerImport(`${root}/scripts/bench/${name}.bench.ts`, {
     configFile: false,

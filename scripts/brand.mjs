@@ -23,7 +23,7 @@ const small = draw(
 /** Black on a transparent background, for the system to tint. */
 const template = draw('192 192 640 640', mark.replaceAll(/fill="#\w+"/g, 'fill="#000"'));
 
-const png = (drawing, size) => sharp(drawing).resize(size).png({ compressionLevel: 9 }).toBuffer();
+const png = (svg, size) => sharp(svg).resize(size).png({ compressionLevel: 9 }).toBuffer();
 
 /** Packs PNG images into an ICO file. */
 function ico(images) {

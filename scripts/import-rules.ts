@@ -28,7 +28,7 @@ const LAYERS: Readonly<Record<string, readonly string[]>> = {
 const PRIVATE: Readonly<Record<string, readonly string[]>> = { 'lib/preferences': ['app', 'components', 'client'] };
 
 /** Files that may import from anywhere. */
-const isFree = (file: string) =>
+const isUnrestricted = (file: string) =>
   /(^|\/)testing\//.test(file) ||
   /\.test\.tsx?$/.test(file) ||
   /^(scripts|e2e|app\/gallery)\//.test(file) ||
@@ -52,8 +52,8 @@ function mayImport(file: string, target: string, isType: boolean): boolean {
   if (layer === 'components' && targetLayer === 'components' && areaOf(file) !== areaOf(target)) {
     return /^components\/[^/]+\/index\.tsx?$/.test(target);
   }
-  const guests = PRIVATE[targetLayer ?? ''];
-  if (guests && layer !== targetLayer) return guests.includes(layer);
+  const importers = PRIVATE[targetLayer ?? ''];
+  if (importers && layer !== targetLayer) return importers.includes(layer);
   if (targetLayer === layer) return true;
   if (isType && layer === 'lib' && targetLayer === 'desktop/shared') return true;
   return (LAYERS[layer] ?? []).some((allowed) => isInside(target, allowed));
@@ -102,7 +102,7 @@ function readImports(file: string, text: string): FoundImport[] {
 
 /** The forbidden imports of `file`, as "file → target". */
 export function findForbiddenImports(root: string, file: string, text = readFileSync(join(root, file), 'utf8')) {
-  if (isFree(file)) return [];
+  if (isUnrestricted(file)) return [];
   return readImports(file, text).flatMap(({ specifier, isType }) => {
     const target = findTarget(root, file, specifier);
     return target === null || mayImport(file, target, isType) ? [] : [`${file} → ${target}`];
@@ -117,23 +117,24 @@ export function findCircularImports(root: string, sources: readonly string[]): s
       return [file, new Set(found.flatMap(({ specifier }) => findTarget(root, file, specifier) ?? []))];
     }),
   );
-  const inCircles = new Set<string>();
+  const inCycles = new Set<string>();
   return sources.flatMap((file) => {
-    const way = inCircles.has(file) ? null : findWayBack(file, imports);
-    for (const one of way ?? []) inCircles.add(one);
-    return way ? [way.join(' → ')] : [];
+    const cycle = inCycles.has(file) ? null : findCycle(file, imports);
+    for (const member of cycle ?? []) inCycles.add(member);
+    return cycle ? [cycle.join(' → ')] : [];
   });
 }
 
-function findWayBack(start: string, imports: ReadonlyMap<string, ReadonlySet<string>>): string[] | null {
+function findCycle(start: string, imports: ReadonlyMap<string, ReadonlySet<string>>): string[] | null {
   const cameFrom = new Map<string, string>();
   const open = [start];
   for (const file of open) {
     for (const target of imports.get(file) ?? []) {
       if (target === start) {
-        const way = [start];
-        for (let one: string | undefined = file; one !== undefined; one = cameFrom.get(one)) way.unshift(one);
-        return way;
+        const cycle = [start];
+        for (let current: string | undefined = file; current !== undefined; current = cameFrom.get(current))
+          cycle.unshift(current);
+        return cycle;
       }
       if (cameFrom.has(target)) continue;
       cameFrom.set(target, file);

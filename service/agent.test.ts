@@ -2,16 +2,16 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import type { ToolCall } from './state/conversations';
 import { LONG_TIMEOUT, openSignedInService } from './testing/test-service';
 
-const at = await openSignedInService();
+const context = await openSignedInService();
 let token = '';
 
 beforeEach(async () => {
-  token = String((await at.client.get('/api/agent/auth-token')).body.token);
+  token = String((await context.client.get('/api/agent/auth-token')).body.token);
 });
 
 type Event = { readonly type: string } & Readonly<Record<string, unknown>>;
 
-interface Heard {
+interface ChatTurn {
   readonly events: readonly Event[];
   readonly text: string;
   readonly calls: readonly ToolCall[];
@@ -19,9 +19,9 @@ interface Heard {
   readonly conversationId: unknown;
 }
 
-const post = (path: string, body: object) => at.client.fetch('POST', path, body, { 'x-agent-auth': token });
+const post = (path: string, body: object) => context.client.fetch('POST', path, body, { 'x-agent-auth': token });
 
-async function chat(body: object): Promise<Heard> {
+async function chat(body: object): Promise<ChatTurn> {
   const request = {
     conversationId: null,
     workspace: 'app-icon',
@@ -43,7 +43,7 @@ async function chat(body: object): Promise<Heard> {
   };
 }
 
-const answer = (conversationId: unknown, calls: readonly ToolCall[], result: object) =>
+const sendResults = (conversationId: unknown, calls: readonly ToolCall[], result: object) =>
   chat({
     conversationId,
     toolResults: calls.map(({ id }) => ({ toolCallId: id, result })),
@@ -66,7 +66,7 @@ test('the response to a new conversation starts with its id and ends with a tool
   expect(own[0]).toMatchObject({ type: 'tool_call_start', id: calls[0]?.id });
   const prompts = own.filter(({ path }) => String(path) === 'customPrompt').map(({ value }) => value);
   expect(prompts).toEqual(['A friendly r', 'A friendly rocket']);
-  const { body } = await at.client.get('/api/agent/conversations');
+  const { body } = await context.client.get('/api/agent/conversations');
   expect(body.conversations).toMatchObject([{ id: conversationId, title: 'A friendly rocket' }, {}, {}]);
 });
 
@@ -74,18 +74,18 @@ test('images of a conversation are drawn, listed and edited, and a repeated tool
   const { conversationId, calls } = await chat({ message: 'A friendly rocket' });
   const [call] = calls;
   if (!call) throw new Error('Nothing was called.');
-  at.service.holdJobs({ hold: true });
+  context.service.holdJobs({ hold: true });
   const drawn = await execute(conversationId, call);
   expect(await execute(conversationId, call)).toEqual(drawn);
   const read = async () =>
-    (await at.client.get(`/api/agent/materials?conversationId=${conversationId}`)).body.materialGroups;
+    (await context.client.get(`/api/agent/materials?conversationId=${conversationId}`)).body.materialGroups;
   expect(await read()).toMatchObject([{ id: drawn.result.materialGroupId, iterations: [{ images: [] }] }]);
-  const listed = await at.client.get(`/api/ai/predictions?conversationId=${conversationId}`);
+  const listed = await context.client.get(`/api/ai/predictions?conversationId=${conversationId}`);
   expect(listed.body.predictions).toMatchObject([
     { predictionMetadata: { toolCallId: call.id, iterationIndex: 0, gridPosition: 0 } },
     { predictionMetadata: { gridPosition: 1 } },
   ]);
-  at.service.holdJobs({ hold: false });
+  context.service.holdJobs({ hold: false });
   await expect
     .poll(read, LONG_TIMEOUT)
     .toMatchObject([{ iterations: [{ images: [{ gridPosition: 0 }, { gridPosition: 1 }] }] }]);
@@ -99,7 +99,7 @@ test('images of a conversation are drawn, listed and edited, and a repeated tool
     result: { groupIndex: 0, iterationIndex: 1 },
   });
 
-  at.service.setCredits({ credits: 10 });
+  context.service.setCredits({ credits: 10 });
   expect(await execute(conversationId, { ...edit, id: 'again' })).toMatchObject({
     success: false,
     error: 'Insufficient credits',
@@ -113,31 +113,31 @@ describe('tool results', () => {
   test('get a sentence as the response, and are ignored when repeated', async () => {
     const { conversationId, calls } = await chat({ message: 'Another background please' });
     expect(calls).toMatchObject([{ name: 'modify_background' }]);
-    expect((await answer(conversationId, calls, { success: true })).text).toContain('modify background');
-    expect((await answer(conversationId, calls, { success: true })).text).toBe('');
+    expect((await sendResults(conversationId, calls, { success: true })).text).toContain('modify background');
+    expect((await sendResults(conversationId, calls, { success: true })).text).toBe('');
   });
 
   test('trigger the next call of a chain, six in all', async () => {
     let turn = await chat({ message: '#chain' });
     const { conversationId } = turn;
     let count = 0;
-    for (; turn.calls.length > 0; count++) turn = await answer(conversationId, turn.calls, { success: true });
+    for (; turn.calls.length > 0; count++) turn = await sendResults(conversationId, turn.calls, { success: true });
     expect(count).toBe(6);
   });
 
   test('of an estimate trigger an order limited to that price', async () => {
     const { conversationId, calls } = await chat({ message: 'Make a set', workspace: 'iconset' });
     expect(calls).toMatchObject([{ name: 'iconset_generate', arguments: { action: 'estimate' } }]);
-    const next = await answer(conversationId, calls, { success: true, result: { totalCredits: 120 } });
+    const next = await sendResults(conversationId, calls, { success: true, result: { totalCredits: 120 } });
     expect(next.calls).toMatchObject([{ arguments: { action: 'generate', maxCredits: 120 } }]);
   });
 });
 
 test('a turn that the client aborts keeps its text but not its tool calls', async () => {
-  const leaving = new AbortController();
-  const response = await fetch(`${at.service.origin}/api/agent/chat`, {
+  const controller = new AbortController();
+  const response = await fetch(`${context.service.origin}/api/agent/chat`, {
     method: 'POST',
-    headers: { Cookie: at.client.cookie, 'x-agent-auth': token, 'Content-Type': 'application/json' },
+    headers: { Cookie: context.client.cookie, 'x-agent-auth': token, 'Content-Type': 'application/json' },
     body: JSON.stringify({
       conversationId: 'conv_pro_1',
       message: '#long',
@@ -145,12 +145,12 @@ test('a turn that the client aborts keeps its text but not its tool calls', asyn
       language: 'en',
       interactionSource: 'message',
     }),
-    signal: leaving.signal,
+    signal: controller.signal,
   });
   await response.body?.getReader().read();
-  leaving.abort();
+  controller.abort();
   const readLast = async () => {
-    const { body } = await at.client.get('/api/agent/conversations/conv_pro_1/messages?limit=100&offset=100');
+    const { body } = await context.client.get('/api/agent/conversations/conv_pro_1/messages?limit=100&offset=100');
     return (body.messages as { role: string; content: string }[]).at(-1);
   };
   await expect.poll(async () => (await readLast())?.content, LONG_TIMEOUT).toMatch(/^## How/);
@@ -163,22 +163,22 @@ test.for<[string, object | null, boolean]>([
   ['#blocked', { type: 'blocked' }, true],
   ['#cut', null, false],
 ])('the message %s makes the turn end with the matching failure', async ([message, event, isDone]) => {
-  const heard = await chat({ message });
-  expect(heard.isDone).toBe(isDone);
-  if (event) expect(heard.events.at(-1)).toMatchObject(event);
+  const turn = await chat({ message });
+  expect(turn.isDone).toBe(isDone);
+  if (event) expect(turn.events.at(-1)).toMatchObject(event);
 });
 
 test('refuses an expired token, and requests beyond the daily limit', async () => {
   const message = { message: 'Hello', workspace: 'app-icon', language: 'en', interactionSource: 'message' };
-  at.service.setDailyLimit({ remaining: 0 });
+  context.service.setDailyLimit({ remaining: 0 });
   const limited = await post('/api/agent/chat', message);
   expect([limited.status, await limited.json()]).toMatchObject([
     429,
     { code: 'daily_interaction_limit_reached', limit: 100, remaining: 0, timeZone: 'UTC' },
   ]);
-  at.service.expireAgentToken();
+  context.service.expireAgentToken();
   const expired = await post('/api/agent/chat', message);
   expect([expired.status, await expired.json()]).toMatchObject([403, { code: 'expired_agent_auth' }]);
-  const { body } = await at.client.get('/api/agent/conversations');
+  const { body } = await context.client.get('/api/agent/conversations');
   expect(body.conversations).toHaveLength(2);
 });

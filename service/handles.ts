@@ -1,5 +1,5 @@
 // Controls the service from tests, either from within the same process or by POST /test/<name>.
-import type { FaultInjector, PlannedAnswer, PlannedDelay } from './server/fault-injector';
+import type { FaultInjector, PlannedDelay, PlannedResponse } from './server/fault-injector';
 import type { JobSockets, SocketDrop } from './server/job-sockets';
 import type { LoggedRequest, RequestLog } from './server/request-log';
 import { isRunning, type PredictionEnd } from './state/jobs';
@@ -27,7 +27,7 @@ export interface PaymentEnd extends AccountChoice {
 
 export interface ServiceHandles {
   /** Sends this response to the next matching requests. They have no other effect unless `afterEffect` is set. */
-  answerNext(answer: PlannedAnswer): void;
+  respondNext(response: PlannedResponse): void;
   delay(delay: PlannedDelay): void;
   /** Completes the newest open sign-in of the application, or else the next one. */
   signIn(choice?: AccountChoice): void;
@@ -66,7 +66,7 @@ export interface HandleParts {
 
 export function createHandles({ faults, log, sockets, getState, reset }: HandleParts): ServiceHandles {
   return {
-    answerNext: (answer) => faults.answerNext(answer),
+    respondNext: (response) => faults.respondNext(response),
     delay: (delay) => faults.delay(delay),
     signIn({ email } = {}) {
       const state = getState();

@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import { describe, expect, test } from 'vitest';
 import { finishJob, LONG_TIMEOUT, openSignedInService } from './testing/test-service';
 
-const at = await openSignedInService('system@glimbra.example');
+const context = await openSignedInService('system@glimbra.example');
 
 type Sheet = {
   id: string;
@@ -20,13 +20,13 @@ const sheetSpec = (icons: string[], more: object = {}) => ({
 });
 
 async function order(iconSet: object) {
-  const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons', numImages: 4, iconSet });
+  const { body } = await context.client.post('/api/ai/queue', { prompt: 'Icons', numImages: 4, iconSet });
   expect(body.predictionIds).toHaveLength(1);
-  return finishJob(at.client, body);
+  return finishJob(context.client, body);
 }
 
 async function list(query = ''): Promise<Sheet[]> {
-  return (await at.client.get(`/api/ai/results?workspace=iconset${query}`)).body.results as Sheet[];
+  return (await context.client.get(`/api/ai/results?workspace=iconset${query}`)).body.results as Sheet[];
 }
 
 describe('a revision', () => {
@@ -38,7 +38,11 @@ describe('a revision', () => {
     const second = await order(sheetSpec(['star'], batch('set_1', 2, 3)));
     const replacement = { replacement: { sourceId: first.id, index: 1 } };
     await order(sheetSpec(['cloud'], { ...batch('set_1', 1, 3), ...replacement }));
-    await at.client.post('/api/materials/rename', { materialId: second.id, materialType: 'ai', displayName: 'Sky' });
+    await context.client.post('/api/materials/rename', {
+      materialId: second.id,
+      materialType: 'ai',
+      displayName: 'Sky',
+    });
     return { first, second };
   }
 
@@ -68,38 +72,38 @@ describe('a revision', () => {
 
 test('edits are merged by cell and by field', async () => {
   const { id: materialId } = await order(sheetSpec(['sun', 'moon']));
-  const edit = (edits: object) => at.client.post('/api/iconset/items', { materialId, edits });
+  const edit = (edits: object) => context.client.post('/api/iconset/items', { materialId, edits });
   await edit({ 0: { name: 'day' }, 1: { deleted: true } });
   expect((await edit({ 0: { deleted: true } })).body).toMatchObject({
     generationMeta: { iconSet: { edits: { 0: { name: 'day', deleted: true }, 1: { deleted: true } } } },
   });
   expect((await edit({ 2: { deleted: true } })).status).toBe(400);
-  expect((await at.client.get('/api/iconset/items?materialId=gone')).body.error).toBe('Iconset not found');
+  expect((await context.client.get('/api/iconset/items?materialId=gone')).body.error).toBe('Iconset not found');
 });
 
 test('only deleted sheets are reported as removed', async () => {
   const { id } = await order(sheetSpec(['sun']));
   const { id: kept } = await order(sheetSpec(['moon']));
-  await at.client.ask('DELETE', `/api/ai/generate?id=${id}`);
-  const { body } = await at.client.get(`/api/ai/results?workspace=iconset&checkIds=${id}%2C${kept}%2Cunknown`);
+  await context.client.request('DELETE', `/api/ai/generate?id=${id}`);
+  const { body } = await context.client.get(`/api/ai/results?workspace=iconset&checkIds=${id}%2C${kept}%2Cunknown`);
   expect(body).toMatchObject({ removedIds: [id], checkedMaterials: [{ id: kept }], pagination: { total: 1 } });
 });
 
 test('a failed sheet stays listed until it is ordered again', async () => {
   const spec = sheetSpec(['sun'], { batch: { id: 'set_1', offset: 0, total: 1 } });
-  const { body } = await at.client.post('/api/ai/queue', { prompt: 'Icons #block', iconSet: spec });
-  const failed = async () => (await at.client.get('/api/ai/results?workspace=iconset')).body.failedJobs;
+  const { body } = await context.client.post('/api/ai/queue', { prompt: 'Icons #block', iconSet: spec });
+  const failed = async () => (await context.client.get('/api/ai/results?workspace=iconset')).body.failedJobs;
   await expect
     .poll(failed, LONG_TIMEOUT)
     .toEqual([{ jobId: body.jobId, numImages: 1, errorMessage: expect.stringMatching(/./) }]);
-  expect((await at.client.get('/api/ai/results')).body).toMatchObject({ failedJobs: [], activePredictions: [] });
+  expect((await context.client.get('/api/ai/results')).body).toMatchObject({ failedJobs: [], activePredictions: [] });
   await order(spec);
   expect(await failed()).toEqual([]);
 });
 
 test('a cursor stays valid when sheets are added', async () => {
   for (const icon of ['sun', 'moon', 'star']) await order(sheetSpec([icon]));
-  const { body } = await at.client.get('/api/ai/results?workspace=iconset&limit=1&includeJobs=false');
+  const { body } = await context.client.get('/api/ai/results?workspace=iconset&limit=1&includeJobs=false');
   expect(body).not.toHaveProperty('failedJobs');
   const { nextCursor } = body.pagination as { nextCursor: string };
   await order(sheetSpec(['cloud']));
@@ -118,7 +122,7 @@ test.for<[string, object, string, object]>([
   ],
 ])('draws %s', async ([, more, type, details]) => {
   const { url } = await order(sheetSpec(['sun'], more));
-  const response = await at.client.fetch('GET', url);
+  const response = await context.client.fetch('GET', url);
   expect(response.headers.get('content-type')).toBe(type);
   expect(await sharp(Buffer.from(await response.arrayBuffer())).metadata()).toMatchObject(details);
 });

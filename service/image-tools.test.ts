@@ -2,30 +2,34 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { finishJob, openSignedInService } from './testing/test-service';
 
-const at = await openSignedInService();
+const context = await openSignedInService();
 
-const finish = (answer: Readonly<Record<string, unknown>>) => finishJob(at.client, answer);
+const finish = (job: Readonly<Record<string, unknown>>) => finishJob(context.client, job);
 
 async function uploadTemporary(): Promise<string> {
-  const picture = await sharp({ create: { width: 64, height: 48, channels: 3, background: '#c33' } })
+  const png = await sharp({ create: { width: 64, height: 48, channels: 3, background: '#c33' } })
     .png()
     .toBuffer();
   const form = new FormData();
-  form.append('file', new File([new Uint8Array(picture)], 'red.png'));
+  form.append('file', new File([new Uint8Array(png)], 'red.png'));
   form.append('temporary', 'true');
-  return String((await at.client.post('/api/upload', form)).body.r2Key);
+  return String((await context.client.post('/api/upload', form)).body.r2Key);
 }
 
 test('edits of an image form a set that starts with the original', async () => {
-  const first = await at.client.post('/api/ai/edit-queue', { prompt: 'In blue', referenceImageId: 'up_pro_1' });
+  const first = await context.client.post('/api/ai/edit-queue', { prompt: 'In blue', referenceImageId: 'up_pro_1' });
   const { editSetId } = first.body;
   expect(first.body).toMatchObject({ iterationIdx: 1, creditsReserved: expect.any(Number) });
   const blue = await finish(first.body);
   const failing = { prompt: 'In green #fail', referenceImageId: blue.id };
-  expect((await at.client.post('/api/ai/edit-queue', failing)).body).toMatchObject({ editSetId, iterationIdx: 2 });
-  const third = await at.client.post('/api/ai/edit-queue', { prompt: 'In red', referenceImageId: blue.id, editSetId });
+  expect((await context.client.post('/api/ai/edit-queue', failing)).body).toMatchObject({ editSetId, iterationIdx: 2 });
+  const third = await context.client.post('/api/ai/edit-queue', {
+    prompt: 'In red',
+    referenceImageId: blue.id,
+    editSetId,
+  });
   await finish(third.body);
-  const { body } = await at.client.get(`/api/ai/edit-set?editSetId=${editSetId}`);
+  const { body } = await context.client.get(`/api/ai/edit-set?editSetId=${editSetId}`);
   expect(body.iterations).toEqual([
     expect.objectContaining({ id: 'up_pro_1', iterationIdx: 0, source: 'uploaded', prompt: null }),
     expect.objectContaining({ id: blue.id, iterationIdx: 1, source: 'ai', prompt: 'In blue' }),
@@ -37,50 +41,50 @@ test('an image that exists only on the device can be edited, upscaled and segmen
   const key = await uploadTemporary();
   const source = { sourceImageId: 'mat_1', sourceImageR2Key: key };
   const edit = { prompt: 'In blue', referenceImageR2Key: key, sourceImageId: 'mat_1' };
-  const { body: edited } = await at.client.post('/api/ai/edit-queue', edit);
-  expect((await at.client.post('/api/ai/edit-queue', edit)).body).toMatchObject({
+  const { body: edited } = await context.client.post('/api/ai/edit-queue', edit);
+  expect((await context.client.post('/api/ai/edit-queue', edit)).body).toMatchObject({
     editSetId: edited.editSetId,
     iterationIdx: 2,
   });
 
   const upscale = { ...source, scaleFactor: 'x2' };
-  const large = await finish((await at.client.post('/api/ai/upscale-queue', upscale)).body);
-  const { body: history } = await at.client.get('/api/ai/upscale-history?sourceImageId=mat_1');
+  const large = await finish((await context.client.post('/api/ai/upscale-queue', upscale)).body);
+  const { body: history } = await context.client.get('/api/ai/upscale-history?sourceImageId=mat_1');
   expect(history.upscales).toEqual([expect.objectContaining({ resultImageId: large.id, scaleFactor: 'x2' })]);
-  const again = await at.client.post('/api/ai/upscale-queue', { ...source, scaleFactor: '2' });
+  const again = await context.client.post('/api/ai/upscale-queue', { ...source, scaleFactor: '2' });
   expect(again.body).toMatchObject({ existingUpscale: { resultImageId: large.id }, creditsReserved: 0 });
 
-  const { body: segmented } = await at.client.post('/api/ai/segment-queue', { ...source, numLayers: 3 });
+  const { body: segmented } = await context.client.post('/api/ai/segment-queue', { ...source, numLayers: 3 });
   await finish(segmented);
-  const { body: layers } = await at.client.get('/api/ai/segment-set?sourceImageId=mat_1');
+  const { body: layers } = await context.client.get('/api/ai/segment-set?sourceImageId=mat_1');
   expect(layers.set).toMatchObject({ id: segmented.setId, status: 'completed', numLayers: 3 });
   expect(layers.layers).toMatchObject([{ displayOrder: 0 }, { displayOrder: 1 }, { displayOrder: 2 }]);
 });
 
 test('layers can be reordered, hidden and composited', async () => {
-  const { body } = await at.client.post('/api/ai/segment-queue', { sourceImageId: 'up_pro_2' });
+  const { body } = await context.client.post('/api/ai/segment-queue', { sourceImageId: 'up_pro_2' });
   await finish(body);
-  const address = `/api/ai/segment-set?setId=${body.setId}`;
-  const read = async () => (await at.client.get(address)).body.layers as { id: string; imageUrl: string }[];
+  const url = `/api/ai/segment-set?setId=${body.setId}`;
+  const read = async () => (await context.client.get(url)).body.layers as { id: string; imageUrl: string }[];
   const [bottom, ...others] = await read();
   const layerUpdates = [
     { layerId: bottom?.id, displayOrder: 9, isDeleted: true },
     { layerId: 'unknown', displayOrder: 1 },
   ];
-  expect((await at.client.ask('PATCH', address, { layerUpdates })).status).toBe(200);
+  expect((await context.client.request('PATCH', url, { layerUpdates })).status).toBe(200);
   expect((await read()).at(-1)).toMatchObject({ id: bottom?.id, isDeleted: true });
 
-  const pictures = await Promise.all(
+  const layers = await Promise.all(
     [bottom, ...others].map(async (layer) => {
-      const response = await at.client.fetch('GET', layer?.imageUrl ?? '');
+      const response = await context.client.fetch('GET', layer?.imageUrl ?? '');
       return Buffer.from(await response.arrayBuffer());
     }),
   );
-  const whole = await sharp(pictures[0])
-    .composite(pictures.slice(1).map((input) => ({ input })))
+  const whole = await sharp(layers[0])
+    .composite(layers.slice(1).map((input) => ({ input })))
     .png()
     .toBuffer();
-  const source = await (await at.client.fetch('GET', '/api/static/image/up_pro_2')).arrayBuffer();
+  const source = await (await context.client.fetch('GET', '/api/static/image/up_pro_2')).arrayBuffer();
   const pixelsOf = (bytes: Buffer) => sharp(bytes).ensureAlpha().raw().toBuffer();
   expect(Buffer.compare(await pixelsOf(whole), await pixelsOf(Buffer.from(source)))).toBe(0);
 
@@ -88,14 +92,16 @@ test('layers can be reordered, hidden and composited', async () => {
   form.append('image', new File([new Uint8Array(whole)], 'whole.png'));
   form.append('setId', String(body.setId));
   form.append('layerIds', JSON.stringify(others.map(({ id }) => id)));
-  const { body: composite } = await at.client.post('/api/ai/segment-composite', form);
-  expect((await at.client.get('/api/ai/results?limit=1')).body.results).toMatchObject([{ id: composite.imageId }]);
+  const { body: composite } = await context.client.post('/api/ai/segment-composite', form);
+  expect((await context.client.get('/api/ai/results?limit=1')).body.results).toMatchObject([{ id: composite.imageId }]);
 });
 
 test('a vectorized image is an SVG under `ai-vectorized`', async () => {
-  const { url } = await finish((await at.client.post('/api/ai/vectorize-queue', { sourceImageId: 'ai_pro_1' })).body);
+  const { url } = await finish(
+    (await context.client.post('/api/ai/vectorize-queue', { sourceImageId: 'ai_pro_1' })).body,
+  );
   expect(url).toMatch(/^\/api\/static\/image\/ai-vectorized\/[\w-]+\.svg$/);
-  const response = await at.client.fetch('GET', `${url}?thumb=1`);
+  const response = await context.client.fetch('GET', `${url}?thumb=1`);
   expect(response.headers.get('content-type')).toBe('image/svg+xml');
   expect(await response.text()).toMatch(/^<svg [^>]+>(<rect [^>]+\/>)+<\/svg>$/);
 });
@@ -124,29 +130,32 @@ test.for<[string, string, object, number, object]>([
     402,
     { error: 'Insufficient credits', required: 0.25, current: 0.04 },
   ],
-])('refuses an order %s', async ([, queue, body, status, answer]) => {
-  at.service.setCredits({ credits: 4 });
-  expect(await at.client.post(`/api/ai/${queue}`, body)).toMatchObject({ status, body: answer });
-  expect((await at.client.get('/api/credits/balance')).body.credits).toBe(4);
+])('refuses an order %s', async ([, queue, body, status, expectedBody]) => {
+  context.service.setCredits({ credits: 4 });
+  expect(await context.client.post(`/api/ai/${queue}`, body)).toMatchObject({ status, body: expectedBody });
+  expect((await context.client.get('/api/credits/balance')).body.credits).toBe(4);
 });
 
 test('refuses more than 20 images at once, and outdated versions of the application', async () => {
-  at.service.holdJobs({ hold: true });
+  context.service.holdJobs({ hold: true });
   const order = { prompt: 'A leaf', numImages: 10 };
-  await at.client.post('/api/ai/queue', order);
-  await at.client.post('/api/ai/queue', order);
-  expect(await at.client.post('/api/ai/queue', { prompt: 'A leaf' })).toMatchObject({
+  await context.client.post('/api/ai/queue', order);
+  await context.client.post('/api/ai/queue', order);
+  expect(await context.client.post('/api/ai/queue', { prompt: 'A leaf' })).toMatchObject({
     status: 429,
     body: { maxConcurrentPredictions: 20 },
   });
-  at.service.requireVersion({ minimumVersion: '1.0.1', announce: false });
-  const refused = await at.client.post('/api/ai/queue', order);
+  context.service.requireVersion({ minimumVersion: '1.0.1', announce: false });
+  const refused = await context.client.post('/api/ai/queue', order);
   expect(refused).toMatchObject({
     status: 426,
     body: { code: 'desktop_update_required', minimumVersion: '1.0.1', downloadPath: '/download' },
   });
   expect(refused.headers.get('x-glimbra-desktop-minimum-version')).toBe('1.0.1');
-  expect((await at.client.get('/api/desktop/compatibility')).body).toEqual({ schemaVersion: 1, minimumVersion: null });
+  expect((await context.client.get('/api/desktop/compatibility')).body).toEqual({
+    schemaVersion: 1,
+    minimumVersion: null,
+  });
 });
 
 test.each([
@@ -156,13 +165,13 @@ test.each([
   ['upscale-queue', { sourceImageId: 'up_pro_1' }],
   ['segment-queue', { sourceImageId: 'up_pro_1' }],
 ])('an order at /api/ai/%s never exceeds its price limit, and a repeated one costs nothing', async (path, order) => {
-  const send = (more: object) => at.client.post(`/api/ai/${path}`, { ...order, requestId: 'once', ...more });
+  const send = (more: object) => context.client.post(`/api/ai/${path}`, { ...order, requestId: 'once', ...more });
   expect(await send({ maxCredits: 0 })).toMatchObject({ status: 409, body: { code: 'price_changed' } });
-  at.service.answerNext({ path: `/api/ai/${path}`, status: 502, afterEffect: true });
+  context.service.respondNext({ path: `/api/ai/${path}`, status: 502, afterEffect: true });
   expect((await send({})).status).toBe(502);
   const { body: first } = await send({});
   expect(await send({ prompt: 'Other words' })).toMatchObject({ body: first });
-  const { body: balance } = await at.client.get('/api/credits/balance');
+  const { body: balance } = await context.client.get('/api/credits/balance');
   expect(balance.credits).toBe(first.creditsRemaining);
   expect(50_000 - Number(balance.credits)).toBe(Number(first.creditsReserved) * 100);
 });

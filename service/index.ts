@@ -45,7 +45,7 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
   const faults = new FaultInjector();
   const log = new RequestLog();
   const sockets = new JobSockets(getState, faults, log);
-  sockets.follow(state);
+  sockets.subscribeTo(state);
   const handles = createHandles({
     faults,
     log,
@@ -57,7 +57,7 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
       faults.clear();
       log.clear();
       state = createState();
-      sockets.follow(state);
+      sockets.subscribeTo(state);
     },
   });
   const routes = [

@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { LONG_TIMEOUT, openSignedInService } from './testing/test-service';
 
-const at = await openSignedInService();
+const context = await openSignedInService();
 
 async function openSocket() {
-  const socket = new WebSocket(`${at.service.origin.replace('http', 'ws')}/api/ai/jobs/ws`, {
-    headers: { Cookie: at.client.cookie },
+  const socket = new WebSocket(`${context.service.origin.replace('http', 'ws')}/api/ai/jobs/ws`, {
+    headers: { Cookie: context.client.cookie },
   });
   const messages: Record<string, unknown>[] = [];
   socket.on('message', (data) => messages.push(JSON.parse(String(data))));
@@ -16,7 +16,7 @@ async function openSocket() {
 
 test('an order is charged, and its images are announced on the socket', async () => {
   const { messages, send, socket } = await openSocket();
-  const { body } = await at.client.post('/api/ai/queue', { prompt: 'A rocket', numImages: 2 });
+  const { body } = await context.client.post('/api/ai/queue', { prompt: 'A rocket', numImages: 2 });
   expect(body).toMatchObject({ creditsRemaining: expect.any(Number), creditsReserved: expect.any(Number) });
   const predictionIds = body.predictionIds as string[];
   expect(predictionIds).toHaveLength(2);
@@ -27,28 +27,28 @@ test('an order is charged, and its images are announced on the socket', async ()
     type: 'prediction_failed',
     lastError: 'Generation not found',
   });
-  const { body: job } = await at.client.get(`/api/ai/jobs?jobIds=${body.jobId}`);
+  const { body: job } = await context.client.get(`/api/ai/jobs?jobIds=${body.jobId}`);
   const [{ images }] = job.jobs as [{ images: { id: string; url: string }[] }];
-  const picture = await at.client.fetch('GET', images[0]?.url ?? '');
-  expect(picture.headers.get('content-type')).toBe('image/png');
-  expect((await picture.arrayBuffer()).byteLength).toBeGreaterThan(1000);
+  const response = await context.client.fetch('GET', images[0]?.url ?? '');
+  expect(response.headers.get('content-type')).toBe('image/png');
+  expect((await response.arrayBuffer()).byteLength).toBeGreaterThan(1000);
   send({ type: 'ping' });
   await expect.poll(() => messages.at(-1), LONG_TIMEOUT).toEqual({ type: 'pong' });
   const closed = new Promise((resolve) => socket.once('close', resolve));
-  at.service.revokeDevice();
+  context.service.revokeDevice();
   expect(await closed).toBe(1008);
 });
 
 test("a failed image is refunded, but a censored one isn't", async () => {
-  at.service.holdJobs({ hold: true });
-  at.service.setCredits({ credits: 1000 });
-  const { body } = await at.client.post('/api/ai/queue', { prompt: 'A leaf', numImages: 2 });
+  context.service.holdJobs({ hold: true });
+  context.service.setCredits({ credits: 1000 });
+  const { body } = await context.client.post('/api/ai/queue', { prompt: 'A leaf', numImages: 2 });
   const price = 1000 - Number(body.creditsRemaining);
   const [first, second] = body.predictionIds as string[];
-  await at.service.endJob({ predictionId: first, status: 'failed', lastError: 'Out of paint' });
-  await at.service.endJob({ predictionId: second, status: 'censored' });
-  expect((await at.client.get('/api/credits/balance')).body.credits).toBe(1000 - price / 2);
-  expect((await at.client.get(`/api/ai/jobs?jobIds=${body.jobId}`)).body.jobs).toEqual([
+  await context.service.endJob({ predictionId: first, status: 'failed', lastError: 'Out of paint' });
+  await context.service.endJob({ predictionId: second, status: 'censored' });
+  expect((await context.client.get('/api/credits/balance')).body.credits).toBe(1000 - price / 2);
+  expect((await context.client.get(`/api/ai/jobs?jobIds=${body.jobId}`)).body.jobs).toEqual([
     expect.objectContaining({ status: 'failed', refunded: true, lastError: 'Out of paint', images: [] }),
   ]);
 });

@@ -36,9 +36,9 @@ describe('signing in', () => {
 
     service.signIn({ email: 'free@glimbra.example' });
     expect((await askStatus()).body).toEqual({ status: 'completed' });
-    const answer = await register();
-    expect(answer.body.user).toEqual({ id: 'user_free', email: 'free@glimbra.example', name: 'Free' });
-    expect(answer.headers.get('set-cookie')).toMatch(
+    const response = await register();
+    expect(response.body.user).toEqual({ id: 'user_free', email: 'free@glimbra.example', name: 'Free' });
+    expect(response.headers.get('set-cookie')).toMatch(
       /^glimbra_session=[\w-]+; Path=\/; HttpOnly; SameSite=Lax; Max-Age=604800$/,
     );
     expect((await register()).status).toBe(409);
@@ -68,16 +68,16 @@ describe('signing in', () => {
 
 test('revoking a device ends only its session, and tells the device the reason', async () => {
   await client.signIn();
-  const other = new TestClient(service.origin);
-  await other.signIn();
-  expect((await other.post('/api/auth/desktop/revoke-device', { deviceId: client.deviceId })).status).toBe(200);
+  const otherClient = new TestClient(service.origin);
+  await otherClient.signIn();
+  expect((await otherClient.post('/api/auth/desktop/revoke-device', { deviceId: client.deviceId })).status).toBe(200);
   const refused = await client.get('/api/subscription');
   expect(refused).toMatchObject(REVOKED);
   expect(refused.headers.get('x-glimbra-desktop-auth')).toBe('revoked');
   expect((await refresh()).body.error).toBe('Desktop device credential is invalid or expired');
   const repeated = await client.post('/api/auth/desktop/revoke-device', { deviceId: client.deviceId });
   expect(repeated.status).toBe(200);
-  expect((await other.get('/api/subscription')).status).toBe(200);
+  expect((await otherClient.get('/api/subscription')).status).toBe(200);
 });
 
 test.for<[string, Record<string, string>, number]>([
@@ -86,22 +86,22 @@ test.for<[string, Record<string, string>, number]>([
   ['with a damaged body', { 'X-Request-Checksum': '0'.repeat(64) }, 400],
   ['with the checksum of an empty body', { 'X-Request-Checksum': EMPTY_CHECKSUM }, 200],
 ])('responds to a request %s with status %s', async ([, headers, status]) => {
-  expect((await client.ask('GET', '/api/auth/config', undefined, headers)).status).toBe(status);
+  expect((await client.request('GET', '/api/auth/config', undefined, headers)).status).toBe(status);
 });
 
 test('fails when a test tells it to, and logs requests without secrets', async () => {
   await client.signIn();
-  service.answerNext({ path: '/api/user/profile', status: 500, body: { error: 'Broken' } });
-  const rename = () => client.ask('PATCH', '/api/user/profile', { name: ' Ada ' });
+  service.respondNext({ path: '/api/user/profile', status: 500, body: { error: 'Broken' } });
+  const rename = () => client.request('PATCH', '/api/user/profile', { name: ' Ada ' });
   expect(await rename()).toMatchObject({ status: 500, body: { error: 'Broken' } });
   expect((await rename()).body).toEqual({ user: { id: 'user_pro', name: 'Ada' } });
-  service.answerNext({ path: '/api/subscription', status: 0 });
+  service.respondNext({ path: '/api/subscription', status: 0 });
   await expect(client.get('/api/subscription')).rejects.toThrow();
   const fromOutside = await client.post('/test/setCredits', { credits: 250 });
   expect(fromOutside.body).toEqual({ success: true });
   expect((await client.get('/api/credits/balance')).body.credits).toBe(250);
-  const sent = JSON.stringify(service.requests());
-  expect(sent).toContain('/api/auth/desktop/register-device-from-intent');
-  expect(sent).not.toContain(client.credential);
-  expect(sent).not.toContain(client.cookie);
+  const log = JSON.stringify(service.requests());
+  expect(log).toContain('/api/auth/desktop/register-device-from-intent');
+  expect(log).not.toContain(client.credential);
+  expect(log).not.toContain(client.cookie);
 });

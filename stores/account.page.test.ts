@@ -1,7 +1,7 @@
 // The stores of the signed-in user, with delayed responses and changing users.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { useCreditsStore } from './credits';
 import { useSessionStore } from './session';
@@ -14,22 +14,22 @@ const plan = useSubscriptionStore.getState;
 
 const signIn = (userId: string | null) => session().setSession(userId === null ? null : sampleSession(userId));
 
-/** A service whose requests stay pending until the test calls `answer`. */
+/** A service whose requests stay pending until the test calls `respond`. */
 function installService() {
-  const waiting: PromiseWithResolvers<RemoteApiResponse>[] = [];
+  const pending: PromiseWithResolvers<RemoteApiResponse>[] = [];
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': () => {
       const request = Promise.withResolvers<RemoteApiResponse>();
-      waiting.push(request);
+      pending.push(request);
       return request.promise;
     },
   });
   return {
     requests: () => host.calls('api.request').map(([{ url }]) => url),
-    async answer(...answer: Parameters<typeof sampleAnswer>) {
-      await vi.waitFor(() => expect(waiting).not.toEqual([]));
-      waiting.shift()?.resolve(sampleAnswer(...answer));
+    async respond(...response: Parameters<typeof sampleResponse>) {
+      await vi.waitFor(() => expect(pending).not.toEqual([]));
+      pending.shift()?.resolve(sampleResponse(...response));
     },
   };
 }
@@ -67,7 +67,7 @@ test('concurrent callers share one request for the same user', async () => {
   signIn('ada');
   const both = [credits().fetchBalance(), credits().fetchBalance('ada')];
   expect(credits().isLoading).toBe(true);
-  await service.answer({ credits: 1250 });
+  await service.respond({ credits: 1250 });
   await Promise.all(both);
   expect(service.requests()).toEqual(['/api/credits/balance']);
   expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
@@ -79,11 +79,11 @@ test('a response that is older than an order or a purchase is discarded', async 
   const request = credits().fetchBalance();
   await vi.waitFor(() => expect(service.requests()).toHaveLength(1));
   credits().setBalance(800); // from the response to an order
-  await service.answer({ credits: 1250 });
+  await service.respond({ credits: 1250 });
   await vi.waitFor(() => expect(service.requests()).toHaveLength(2));
   credits().invalidate(); // after a purchase
-  await service.answer({ credits: 800 });
-  await service.answer({ credits: 20_800 });
+  await service.respond({ credits: 800 });
+  await service.respond({ credits: 20_800 });
   await request;
   expect(credits().balance).toBe(20_800);
 });
@@ -92,12 +92,12 @@ test('a failure keeps a known balance, and is reported only when no balance is k
   const service = installService();
   signIn('ada');
   const first = credits().fetchBalance();
-  await service.answer('', 500);
+  await service.respond('', 500);
   await first;
   expect(credits()).toMatchObject({ balance: null, isLoading: false, error: 'Failed to fetch credits balance' });
   credits().setBalance(1250);
   const second = credits().fetchBalance();
-  await service.answer('', 500);
+  await service.respond('', 500);
   await second;
   expect(credits()).toMatchObject({ balance: 1250, isLoading: false, error: null });
 });
@@ -107,10 +107,10 @@ test('the balance is requested again after a failure', async () => {
   const service = installService();
   signIn('ada');
   const first = credits().fetchBalance();
-  await service.answer('', 500);
+  await service.respond('', 500);
   await first;
   vi.advanceTimersByTime(3000);
-  await service.answer({ credits: 1250 });
+  await service.respond({ credits: 1250 });
   await vi.waitFor(() => expect(credits()).toMatchObject({ balance: 1250, error: null }));
   vi.advanceTimersByTime(600_000);
   expect(service.requests()).toHaveLength(2);
@@ -123,7 +123,7 @@ test('a failure without a message gets a default one', async () => {
   expect([credits().error, plan().error]).toEqual(['Failed to fetch credits', 'Failed to fetch subscription']);
 });
 
-test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
+test.each<[outcome: string, ...answer: Parameters<typeof sampleResponse>]>([
   ['a response', { credits: 7, subscription: { tier: 100, status: 'active' } }],
   ['a "not signed in" response', '', 401],
   ['a failure', '', 500],
@@ -136,8 +136,8 @@ test.each<[outcome: string, ...answer: Parameters<typeof sampleAnswer>]>([
   signIn('grace');
   credits().setBalance(900);
   plan().hydrateFromSSR({ tier: 300, status: 'active' }, 'grace');
-  await service.answer(data, status);
-  await service.answer(data, status);
+  await service.respond(data, status);
+  await service.respond(data, status);
   await Promise.all(late);
   expect(credits()).toMatchObject({ balance: 900, isLoading: false, error: null });
   expect(plan()).toMatchObject({ subscription: { tier: 300 }, isLoading: false, error: null });
@@ -160,11 +160,11 @@ test('a discarded response ends the loading state, unless a request for the new 
   signIn('grace');
   const second = credits().fetchBalance();
   await vi.waitFor(() => expect(service.requests()).toHaveLength(2));
-  await service.answer({ credits: 1 });
+  await service.respond({ credits: 1 });
   await first;
   expect(credits()).toMatchObject({ balance: null, isLoading: true });
   signIn(null);
-  await service.answer({ credits: 2 });
+  await service.respond({ credits: 2 });
   await second;
   expect(credits()).toMatchObject({ balance: null, isLoading: false });
 });
@@ -173,8 +173,8 @@ test('a guest has no credits, subscription or error, and a failed request clears
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const service = installService();
   const asGuest = [credits().fetchBalance(), plan().fetchSubscription()];
-  await service.answer('', 401);
-  await service.answer('', 401);
+  await service.respond('', 401);
+  await service.respond('', 401);
   await Promise.all(asGuest);
   expect(credits()).toMatchObject({ balance: null, error: null });
   expect(plan()).toMatchObject({ subscription: null, error: null, lastFetchedUserId: null });
@@ -183,7 +183,7 @@ test('a guest has no credits, subscription or error, and a failed request clears
   signIn('ada');
   plan().hydrateFromSSR({ tier: 100, status: 'active' }, 'ada');
   const failing = plan().fetchSubscription();
-  await service.answer('', 500);
+  await service.respond('', 500);
   await failing;
   expect(plan()).toMatchObject({ subscription: null, error: 'Failed to fetch subscription: ' });
 });

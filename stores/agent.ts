@@ -165,13 +165,15 @@ export const useAgentStore = create<AgentState & AgentActions>()(
       set(({ conversations }) => ({ conversations: [added, ...conversations.filter(({ id }) => id !== added.id)] })),
     updateConversation: (id, changes) =>
       set(({ conversations }) => {
-        const known = conversations.find((one) => one.id === id);
+        const known = conversations.find((conversation) => conversation.id === id);
         if (!known) return {};
-        return { conversations: [{ ...known, ...changes }, ...conversations.filter((one) => one !== known)] };
+        return {
+          conversations: [{ ...known, ...changes }, ...conversations.filter((conversation) => conversation !== known)],
+        };
       }),
     removeConversation: (id) =>
       set(({ conversations, currentConversationId }) => ({
-        conversations: conversations.filter((one) => one.id !== id),
+        conversations: conversations.filter((conversation) => conversation.id !== id),
         currentConversationId: currentConversationId === id ? null : currentConversationId,
       })),
     setConversationsLoading: (conversationsLoading) => set({ conversationsLoading }),
@@ -179,7 +181,9 @@ export const useAgentStore = create<AgentState & AgentActions>()(
     setMessages: (messages) => set({ messages: messages.map(withUniqueCalls) }),
     addMessage: (message) => set(({ messages }) => ({ messages: [...messages, withUniqueCalls(message)] })),
     updateMessage: (id, changes) =>
-      set(({ messages }) => ({ messages: changeById(messages, id, (one) => withUniqueCalls({ ...one, ...changes })) })),
+      set(({ messages }) => ({
+        messages: changeById(messages, id, (message) => withUniqueCalls({ ...message, ...changes })),
+      })),
     clearMessages: () => set({ messages: [] }),
     setMessagesLoading: (messagesLoading) => set({ messagesLoading }),
 
@@ -258,7 +262,7 @@ export const useAgentStore = create<AgentState & AgentActions>()(
       })),
     addIterationToGroup: (id, iteration) =>
       set(({ materialGroups }) => {
-        const group = materialGroups.find((one) => one.id === id);
+        const group = materialGroups.find((group) => group.id === id);
         if (!group) return {};
         const iterations = [...group.iterations, iteration];
         return {

@@ -54,9 +54,9 @@ export const useAuthConfigStore = create<AuthConfigState & AuthConfigActions>()(
 }));
 
 /** Options that the response leaves out are off. */
-function readAuthConfig(answer: unknown): AuthConfig {
+function readAuthConfig(body: unknown): AuthConfig {
   const isOn = (...path: readonly string[]) =>
-    path.reduce<unknown>((value, key) => (isRecord(value) ? value[key] : undefined), answer) === true;
+    path.reduce<unknown>((value, key) => (isRecord(value) ? value[key] : undefined), body) === true;
   return {
     emailAndPassword: { enabled: isOn('emailAndPassword', 'enabled') },
     socialProviders: {

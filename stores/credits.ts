@@ -33,7 +33,7 @@ const request = createUserRequest<CreditsState>();
 
 export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get) => ({
   ...START,
-  setBalance: (balance) => set(known(balance)),
+  setBalance: (balance) => set(toLoadedState(balance)),
   adjustBalance: (delta) =>
     set(({ balance }) => ({ balance: balance === null ? null : balance + delta, lastUpdated: Date.now() })),
   setIsLoading: (isLoading) => set({ isLoading }),
@@ -47,7 +47,7 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
         try {
           const balance = await loadNewestBalance(() => get().lastUpdated);
           stopRetrying();
-          return known(balance);
+          return toLoadedState(balance);
         } catch (error) {
           retryLater(() => {
             if (getSessionUserId()) void get().fetchBalance();
@@ -59,7 +59,7 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
     ),
   invalidate: () => set({ lastUpdated: null }),
   reset: () => {
-    request.forget();
+    request.reset();
     stopRetrying();
     set(START);
   },
@@ -83,7 +83,7 @@ function stopRetrying(): void {
   failures = 0;
 }
 
-function known(balance: number | null): CreditsState {
+function toLoadedState(balance: number | null): CreditsState {
   return { balance, isLoading: false, lastUpdated: Date.now(), error: null };
 }
 
@@ -105,7 +105,7 @@ async function loadBalance(): Promise<number | null> {
     headers: { 'Cache-Control': 'no-store' },
   });
   if (response.status === 401) return null;
-  const answer: unknown = response.ok ? await response.json() : null;
-  if (!isRecord(answer) || typeof answer.credits !== 'number') throw new Error('Failed to fetch credits balance');
-  return answer.credits;
+  const body: unknown = response.ok ? await response.json() : null;
+  if (!isRecord(body) || typeof body.credits !== 'number') throw new Error('Failed to fetch credits balance');
+  return body.credits;
 }

@@ -7,7 +7,7 @@ import { useEffect, useRef } from 'react';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { getSessionUserId, useSessionUserId } from './session';
 
-interface Waiting<Work> {
+interface SavedForm<Work> {
   readonly userId: string;
   readonly work: Work;
 }
@@ -15,28 +15,28 @@ interface Waiting<Work> {
 /** Holds the content of one form. */
 export class FormBackup<Work> {
   static readonly #all = new Set<FormBackup<unknown>>();
-  #waiting: Waiting<Work> | null = null;
+  #saved: SavedForm<Work> | null = null;
 
   constructor() {
     FormBackup.#all.add(this);
   }
 
   static dropAll(): void {
-    for (const place of FormBackup.#all) place.drop();
+    for (const backup of FormBackup.#all) backup.drop();
   }
 
   /** Does nothing in an ordinary browser, where the forms stay open. */
-  leave(userId: string, work: Work): void {
-    if (isDesktopRuntime()) this.#waiting = { userId, work };
+  save(userId: string, work: Work): void {
+    if (isDesktopRuntime()) this.#saved = { userId, work };
   }
 
   /** Null unless the signed-in user is the one who left the work. */
   find(): Work | null {
-    return this.#waiting && this.#waiting.userId === getSessionUserId() ? this.#waiting.work : null;
+    return this.#saved && this.#saved.userId === getSessionUserId() ? this.#saved.work : null;
   }
 
   drop(): void {
-    this.#waiting = null;
+    this.#saved = null;
   }
 }
 
@@ -45,7 +45,7 @@ export class FormBackup<Work> {
  * nothing to keep. The form must take earlier content from `place.find()` at its first render because this hook drops
  * it.
  */
-export function useFormBackup<Work>(place: FormBackup<Work>, capture: () => Work | null): void {
+export function useFormBackup<Work>(backup: FormBackup<Work>, capture: () => Work | null): void {
   const userId = useSessionUserId();
   const owner = useRef(userId);
   const latestCapture = useRef(capture);
@@ -54,10 +54,10 @@ export function useFormBackup<Work>(place: FormBackup<Work>, capture: () => Work
     owner.current = userId ?? owner.current;
   });
   useEffect(() => {
-    place.drop();
+    backup.drop();
     return () => {
       const work = owner.current && !getSessionUserId() ? latestCapture.current() : null;
-      if (owner.current && work !== null) place.leave(owner.current, work);
+      if (owner.current && work !== null) backup.save(owner.current, work);
     };
-  }, [place]);
+  }, [backup]);
 }

@@ -191,7 +191,7 @@ export const useGeneratorStore = create<GeneratorState & GeneratorActions>()((se
     set(({ selectedReferences }) => ({ selectedReferences: resolveValue(next, selectedReferences) })),
   addReference: (url) => set(({ selectedReferences }) => ({ selectedReferences: [...selectedReferences, url] })),
   removeReference: (index) =>
-    set(({ selectedReferences }) => ({ selectedReferences: selectedReferences.filter((_, at) => at !== index) })),
+    set(({ selectedReferences }) => ({ selectedReferences: selectedReferences.filter((_, i) => i !== index) })),
   setReferenceImageMegapixels: (referenceImageMegapixels) => set({ referenceImageMegapixels }),
   setBatchSize: (next) => set(({ batchSize }) => ({ batchSize: resolveValue(next, batchSize) })),
   setMaxBatchSize: (maxBatchSize) => set({ maxBatchSize }),
@@ -278,7 +278,7 @@ onSessionUserChange(() => {
 onSessionUserLeave((userId) => {
   const { resetAll, closeDeleteDialog } = useGeneratorStore.getState();
   const form = captureForm(useGeneratorStore.getState());
-  if (!isSameData(form, captureForm(useGeneratorStore.getInitialState()))) formBackup.leave(userId, form);
+  if (!isSameData(form, captureForm(useGeneratorStore.getInitialState()))) formBackup.save(userId, form);
   resetAll();
   closeDeleteDialog();
   // The next user must not pay for this user's choice of model and batch size, nor wait for an order in flight.

@@ -80,8 +80,8 @@ export const useSessionStore = create<SessionState & SessionActions>()(
   })),
 );
 
-function isSameUser(one: PageSession | null, other: PageSession | null): boolean {
-  const [a, b] = [one?.user, other?.user];
+function isSameUser(current: PageSession | null, next: PageSession | null): boolean {
+  const [a, b] = [current?.user, next?.user];
   return a?.id === b?.id && a?.name === b?.name && a?.email === b?.email && a?.emailVerified === b?.emailVerified;
 }
 

@@ -94,7 +94,7 @@ export const useSubscriptionStore = create<SubscriptionState & SubscriptionActio
   clearSubscription: () => set({ subscription: null, lastFetchedUserId: null, error: null, isHydratedFromSSR: false }),
   invalidate: () => set({ lastUpdated: null }),
   reset: () => {
-    request.forget();
+    request.reset();
     set(START);
   },
 }));
@@ -112,8 +112,8 @@ async function requestSubscription(): Promise<Response> {
   return response;
 }
 
-function readSubscription(answer: unknown): SubscriptionRecord | null {
-  const record = isRecord(answer) ? answer.subscription : null;
+function readSubscription(body: unknown): SubscriptionRecord | null {
+  const record = isRecord(body) ? body.subscription : null;
   if (!isRecord(record)) return null;
   const { tier, status } = record;
   if (typeof tier !== 'number' || typeof status !== 'string') {

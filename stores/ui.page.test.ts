@@ -8,8 +8,8 @@ const fresh = JSON.parse(JSON.stringify(useUiStore.getInitialState()));
 /** Resolves to the store's state after the next page load. */
 async function restart() {
   const here = import.meta.url;
-  const address = new URL(`ui.ts?load=${crypto.randomUUID()}`, here).href;
-  const next: typeof import('./ui') = await import(/* @vite-ignore */ address);
+  const url = new URL(`ui.ts?load=${crypto.randomUUID()}`, here).href;
+  const next: typeof import('./ui') = await import(/* @vite-ignore */ url);
   return JSON.parse(JSON.stringify(next.useUiStore.getState()));
 }
 

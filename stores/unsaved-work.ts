@@ -20,12 +20,12 @@ export function useUnsavedWork(isUnsaved: boolean, save: UnsavedWork['save']): v
   useEffect(() => {
     if (!isUnsaved) return;
     const work: UnsavedWork = { save: () => latestSave.current() };
-    const object = (event: BeforeUnloadEvent) => event.preventDefault();
+    const preventUnload = (event: BeforeUnloadEvent) => event.preventDefault();
     works.add(work);
-    window.addEventListener('beforeunload', object);
+    window.addEventListener('beforeunload', preventUnload);
     return () => {
       works.delete(work);
-      window.removeEventListener('beforeunload', object);
+      window.removeEventListener('beforeunload', preventUnload);
     };
   }, [isUnsaved]);
 }

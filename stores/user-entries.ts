@@ -5,10 +5,10 @@ const toKey = (name: string, userId: string | null) => (userId ? `${name}:${user
 
 /** After a sign-in, a guest's entry becomes the user's, unless the user has one, and is removed for later guests. */
 export function readUserEntry(name: string): string | null {
-  const own = localStorage.getItem(toKey(name, getSessionUserId()));
-  const ofGuest = localStorage.getItem(name);
-  if (getSessionUserId() && ofGuest !== null) writeUserEntry(name, own ?? ofGuest);
-  return own ?? ofGuest;
+  const ownValue = localStorage.getItem(toKey(name, getSessionUserId()));
+  const guestValue = localStorage.getItem(name);
+  if (getSessionUserId() && guestValue !== null) writeUserEntry(name, ownValue ?? guestValue);
+  return ownValue ?? guestValue;
 }
 
 export function writeUserEntry(name: string, value: string): void {

@@ -17,7 +17,7 @@ export interface UserRequest<State> {
     store: (change: Partial<State> | { readonly isLoading: false }) => void,
   ) => Promise<void>;
   /** Makes the next call start a new request. */
-  readonly forget: () => void;
+  readonly reset: () => void;
 }
 
 export function createUserRequest<State>(): UserRequest<State> {
@@ -36,7 +36,7 @@ export function createUserRequest<State>(): UserRequest<State> {
       running = own;
       return done;
     },
-    forget() {
+    reset() {
       running = null;
     },
   };

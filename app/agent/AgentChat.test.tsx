@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { AgentMessage } from '@/lib/agent/records';
 import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
@@ -13,13 +13,13 @@ import { AgentChat } from './AgentChat';
 import { useAgentChatState } from './chat/chat-state';
 
 const store = useAgentStore.getState;
-const say = (role: AgentMessage['role'], index: number): AgentMessage => ({
+const createMessage = (role: AgentMessage['role'], index: number): AgentMessage => ({
   id: String(index),
   role,
   content: `${role} ${index}. One clear shape, few colours, and enough contrast.`,
 });
 
-const askedFor = { question: 'Which light?', options: ['Dawn', 'Dusk'].map((label) => ({ id: label, label })) };
+const question = { question: 'Which light?', options: ['Dawn', 'Dusk'].map((label) => ({ id: label, label })) };
 const call = (name: string, args: object) => ({ type: 'tool_call', toolCall: { id: name, name, arguments: args } });
 
 let host: FakeHost;
@@ -27,7 +27,7 @@ let host: FakeHost;
 let turns: object[];
 
 /** Fakes the event stream: each turn arrives as a single chunk. */
-function speak() {
+function streamTurns() {
   let isRead = true;
   return {
     'api.openStream': () => {
@@ -49,9 +49,9 @@ beforeEach(async () => {
   const closed = { phase: 'closed', updatedAt: 1 } as const;
   host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': sampleAnswer({}),
+    'api.request': sampleResponse({}),
     'aiJobs.getState': closed,
-    ...speak(),
+    ...streamTurns(),
   });
   await render(
     <TestLanguage>
@@ -67,7 +67,7 @@ beforeEach(async () => {
 it('stays scrolled to the end until the user scrolls up', async () => {
   const box = () => document.querySelector('[data-agent-messages]') as HTMLElement;
   const getRest = () => box().scrollHeight - box().clientHeight - box().scrollTop;
-  store().setMessages(Array.from({ length: 60 }, (_, index) => say(index % 2 ? 'assistant' : 'user', index)));
+  store().setMessages(Array.from({ length: 60 }, (_, index) => createMessage(index % 2 ? 'assistant' : 'user', index)));
   await expect.element(page.getByText(/^assistant 59/)).toBeInViewport();
   store().setIsStreaming(true);
   store().appendStreamingContent('More and more. '.repeat(200));
@@ -97,7 +97,7 @@ it('explains the daily limit, and disables the composer, once the limit is reach
 });
 
 it('can be used by keyboard alone', async () => {
-  turns = [call('ask_question', askedFor), { type: 'content', content: 'A fine choice.' }];
+  turns = [call('ask_question', question), { type: 'content', content: 'A fine choice.' }];
   const text = page.getByRole('textbox');
   await expect.element(text).toHaveFocus();
   await userEvent.keyboard('ask{Enter}');
@@ -119,10 +119,10 @@ it.each([
   ['Cancelled', 'cancelled', { canceled: true, path: null, bytesWritten: 0 }],
 ])('saves an export where the user chooses, and reports the outcome to the agent: %s', async (shown, status, saved) => {
   turns = [call('trigger_export', { imageRef: 'current' }), { type: 'content', content: 'There you are.' }];
-  host.answer('api.request', ({ url }) =>
-    sampleAnswer(url.endsWith('/execute') ? { success: true, result: { imageId: 'image1', platform: 'web' } } : {}),
+  host.respond('api.request', ({ url }) =>
+    sampleResponse(url.endsWith('/execute') ? { success: true, result: { imageId: 'image1', platform: 'web' } } : {}),
   );
-  host.answer('files.saveBinary', saved);
+  host.respond('files.saveBinary', saved);
   store().setCurrentConversationId('c');
   store().setMaterialGroups([sampleGroup([sampleImage('image1')])]);
   await userEvent.keyboard('export{Enter}');

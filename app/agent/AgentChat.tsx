@@ -70,11 +70,11 @@ interface PartProps {
 function MessageArea({ engine }: PartProps) {
   const { t } = useLanguage();
   const box = useRef<HTMLDivElement>(null);
-  const { isAway, scrollToEnd } = useStickToEnd(box);
-  const visit = useAgentChatState((state) => state.visit);
+  const { isScrolledUp, scrollToEnd } = useStickToEnd(box);
+  const conversationKey = useAgentChatState((state) => state.conversationKey);
   const lastUserMessageId = useAgentStore(({ messages }) => messages.findLast(({ role }) => role === 'user')?.id);
   // Opening another conversation or sending a message scrolls to the end.
-  useEffect(() => scrollToEnd(), [scrollToEnd, visit, lastUserMessageId]);
+  useEffect(() => scrollToEnd(), [scrollToEnd, conversationKey, lastUserMessageId]);
   return (
     <div className="relative min-h-0 flex-1">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
@@ -83,7 +83,7 @@ function MessageArea({ engine }: PartProps) {
           <Messages engine={engine} />
         </div>
       </div>
-      {isAway && (
+      {isScrolledUp && (
         <div className="absolute bottom-3 left-1/2 -translate-x-1/2 rounded-full bg-float shadow-menu">
           <IconButton
             size="lg"
@@ -146,7 +146,7 @@ function useIsLocked(): boolean {
 
 function ChatFooter({ engine }: PartProps) {
   const { language, t } = useLanguage();
-  const { dailyLimit, visit } = useAgentChatState();
+  const { dailyLimit, conversationKey } = useAgentChatState();
   const isStreaming = useAgentStore((state) => state.isStreaming);
   const hasCard = useAgentStore((state) => state.pendingCardToolCall !== null);
   const isLocked = useIsLocked();
@@ -161,7 +161,7 @@ function ChatFooter({ engine }: PartProps) {
         </Notice>
       )}
       <AgentComposer
-        key={visit}
+        key={conversationKey}
         onSend={engine.sendAgentMessage}
         onStop={engine.stopAgentResponse}
         isLoading={isStreaming}

@@ -26,7 +26,7 @@ test("saves the platform's whole pack, whatever the requested format", async () 
     platform: 'web',
     imageId: 'image1',
   });
-  host.answer('files.saveBinary', { canceled: true, path: null, bytesWritten: 0 });
+  host.respond('files.saveBinary', { canceled: true, path: null, bytesWritten: 0 });
   expect(await run('web')).toMatchObject({ status: 'cancelled', downloaded: false, bytes: bytes.length });
 });
 

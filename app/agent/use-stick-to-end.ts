@@ -1,23 +1,23 @@
 import { type RefObject, useCallback, useEffect, useRef, useState } from 'react';
 
 /** A user who has scrolled this close to the end wants to follow new content. */
-const REACH_PX = 80;
+const NEAR_END_PX = 80;
 
-export interface StuckToEnd {
+export interface StickToEnd {
   /** Set while the user has scrolled up. */
-  readonly isAway: boolean;
+  readonly isScrolledUp: boolean;
   readonly scrollToEnd: (behavior?: ScrollBehavior) => void;
 }
 
 /** Keeps the end of growing content in view, until the user scrolls up. The box has one child, the content. */
-export function useStickToEnd(box: RefObject<HTMLElement | null>): StuckToEnd {
-  const [isAway, setIsAway] = useState(false);
+export function useStickToEnd(box: RefObject<HTMLElement | null>): StickToEnd {
+  const [isScrolledUp, setIsScrolledUp] = useState(false);
   const isStuck = useRef(true);
 
   const scrollToEnd = useCallback(
     (behavior: ScrollBehavior = 'auto') => {
       isStuck.current = true;
-      setIsAway(false);
+      setIsScrolledUp(false);
       box.current?.scrollTo({ top: box.current.scrollHeight, behavior });
     },
     [box],
@@ -27,14 +27,14 @@ export function useStickToEnd(box: RefObject<HTMLElement | null>): StuckToEnd {
     const element = box.current;
     if (!element) return;
     let lastTop = element.scrollTop;
-    const follow = () => {
+    const onScroll = () => {
       const { scrollTop, scrollHeight, clientHeight } = element;
-      const isNear = scrollHeight - clientHeight - scrollTop <= REACH_PX;
+      const isNear = scrollHeight - clientHeight - scrollTop <= NEAR_END_PX;
       // Growing content also moves the end away, so only scrolling up counts as leaving it.
       if (isNear) isStuck.current = true;
       else if (scrollTop < lastTop) isStuck.current = false;
       lastTop = scrollTop;
-      setIsAway(!isStuck.current);
+      setIsScrolledUp(!isStuck.current);
     };
     const stick = () => {
       if (isStuck.current) element.scrollTop = element.scrollHeight;
@@ -42,12 +42,12 @@ export function useStickToEnd(box: RefObject<HTMLElement | null>): StuckToEnd {
     const observer = new ResizeObserver(stick);
     observer.observe(element);
     for (const child of element.children) observer.observe(child);
-    element.addEventListener('scroll', follow, { passive: true });
+    element.addEventListener('scroll', onScroll, { passive: true });
     return () => {
       observer.disconnect();
-      element.removeEventListener('scroll', follow);
+      element.removeEventListener('scroll', onScroll);
     };
   }, [box]);
 
-  return { isAway, scrollToEnd };
+  return { isScrolledUp, scrollToEnd };
 }

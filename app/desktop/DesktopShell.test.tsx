@@ -5,7 +5,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { dropOpenWork } from '@/client/account/drop-open-work';
 import type { IconGeneratorProps } from '@/components/editor';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopStatus } from '@/desktop/shared/status';
 import { useEditorStore } from '@/stores/editor';
@@ -15,31 +15,31 @@ import { RootLayout } from '../layout/RootLayout';
 import { DesktopShell } from './DesktopShell';
 import { saveSignOutNotice } from './shell-services';
 
-/** Shows its user and the number of images on opening. `usersAtFirst` reveals a user who is a guest for a moment. */
+/** Shows its user and the number of images on opening. `initialUsers` reveals a user who is a guest for a moment. */
 function Editor({ session, initialWorkspaceMode }: IconGeneratorProps) {
   const [firstUser] = useState(getSessionUserId);
   useEffect(() => {
-    usersAtFirst.push(firstUser);
+    initialUsers.push(firstUser);
   }, [firstUser]);
   const [images] = useState(() => useEditorStore.getState().uploadedImages.length);
   return <main>{`${initialWorkspaceMode} editor of ${session?.user.id ?? 'a guest'} with ${images} images`}</main>;
 }
-const usersAtFirst: (string | null)[] = [];
+const initialUsers: (string | null)[] = [];
 vi.mock('@/components/editor', () => ({ IconGenerator: Editor, LeaveConfirmation: () => null }));
 
-const unknown = (hasDeviceCredential: boolean): DesktopStatus => {
+const unknownStatus = (hasDeviceCredential: boolean): DesktopStatus => {
   const status = sampleStatus();
   return { ...status, auth: { ...status.auth, mode: 'unknown', hasDeviceCredential } };
 };
 
-const start = async (answers: FakeAnswers, isStrict = true) => {
+const start = async (responses: FakeResponses, isStrict = true) => {
   const host = installFakeBridge({
     'app.prewarmSignIn': undefined,
     'app.consumePendingAboutOpenRequest': false,
     'app.consumePendingPaymentReturn': null,
     'app.consumeRepairNotice': false,
     'updates.consumeInstallResult': null,
-    ...answers,
+    ...responses,
   });
   const shell = (
     <RootLayout>
@@ -52,11 +52,11 @@ const start = async (answers: FakeAnswers, isStrict = true) => {
 
 const shows = (text: string) => expect.element(page.getByText(text, { exact: true })).toBeVisible();
 const isShown = (text: string) => page.getByText(text).query() !== null;
-const WAY_IN = 'Continue as Guest';
-const address = location.href;
+const GUEST_BUTTON = 'Continue as Guest';
+const initialUrl = location.href;
 
 beforeEach(() => {
-  usersAtFirst.length = 0;
+  initialUsers.length = 0;
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   useSessionStore.getState().reset();
@@ -65,7 +65,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
-  history.replaceState(null, '', address);
+  history.replaceState(null, '', initialUrl);
 });
 
 test('the status is requested six times, with growing delays, before the sign-in screen is shown without it', async () => {
@@ -76,11 +76,11 @@ test('the status is requested six times, with growing delays, before the sign-in
   for (const [index, wait] of [120, 300, 480, 660, 840].entries()) {
     await vi.advanceTimersByTimeAsync(wait - 1);
     expect(calls()).toBe(index + 1);
-    expect(isShown(WAY_IN)).toBe(false);
+    expect(isShown(GUEST_BUTTON)).toBe(false);
     await vi.advanceTimersByTimeAsync(1);
     expect(calls()).toBe(index + 2);
   }
-  await shows(WAY_IN);
+  await shows(GUEST_BUTTON);
   await vi.advanceTimersByTimeAsync(2000);
   expect(calls()).toBe(6);
   expect(host.calls('app.prewarmSignIn')).toEqual([]);
@@ -92,32 +92,38 @@ test('in a browser the page explains that it needs the desktop application', asy
 });
 
 test('a stored session is restored once, behind the startup screen', async () => {
-  const answer = Promise.withResolvers<DesktopStatus>();
-  const host = await start({ 'app.getStatus': unknown(true), 'app.restoreSession': () => answer.promise });
+  const restoredStatus = Promise.withResolvers<DesktopStatus>();
+  const host = await start({
+    'app.getStatus': unknownStatus(true),
+    'app.restoreSession': () => restoredStatus.promise,
+  });
   await vi.waitFor(() => expect(host.calls('app.restoreSession')).toHaveLength(1));
-  expect(isShown(WAY_IN)).toBe(false);
-  answer.resolve(sampleStatus({ userId: 'ada' }));
+  expect(isShown(GUEST_BUTTON)).toBe(false);
+  restoredStatus.resolve(sampleStatus({ userId: 'ada' }));
   await shows('app-icon editor of ada with 0 images');
-  expect(new Set(usersAtFirst)).toEqual(new Set(['ada']));
+  expect(new Set(initialUsers)).toEqual(new Set(['ada']));
 
-  host.send('app.onStatusUpdated', unknown(true));
-  await shows(WAY_IN);
+  host.send('app.onStatusUpdated', unknownStatus(true));
+  await shows(GUEST_BUTTON);
   expect(host.calls('app.restoreSession')).toHaveLength(1);
 });
 
 test('a status that arrives while a session is being restored overrides the restored session', async () => {
-  const answer = Promise.withResolvers<DesktopStatus>();
-  const host = await start({ 'app.getStatus': unknown(true), 'app.restoreSession': () => answer.promise });
+  const restoredStatus = Promise.withResolvers<DesktopStatus>();
+  const host = await start({
+    'app.getStatus': unknownStatus(true),
+    'app.restoreSession': () => restoredStatus.promise,
+  });
   await vi.waitFor(() => expect(host.calls('app.restoreSession')).toHaveLength(1));
   host.send('app.onStatusUpdated', sampleStatus());
-  answer.resolve(sampleStatus({ userId: 'ada' }));
+  restoredStatus.resolve(sampleStatus({ userId: 'ada' }));
   await shows('app-icon editor of a guest with 0 images');
   expect(useSessionStore.getState()).toMatchObject({ session: null, isPending: false, hasInitialized: true });
 });
 
 test("a guest's work is kept after signing in, and a user's work is never shown to another user", async () => {
-  const host = await start({ 'app.getStatus': unknown(false), 'app.continueAsGuest': sampleStatus() });
-  await page.getByRole('button', { name: WAY_IN }).click();
+  const host = await start({ 'app.getStatus': unknownStatus(false), 'app.continueAsGuest': sampleStatus() });
+  await page.getByRole('button', { name: GUEST_BUTTON }).click();
   await shows('app-icon editor of a guest with 0 images');
   const editor = useEditorStore.getState();
   editor.addUploadedImage({ id: 'mat_1', file: null, preview: 'glimbra-local://material/mat_1' });
@@ -127,11 +133,11 @@ test("a guest's work is kept after signing in, and a user's work is never shown 
   const prompts: string[] = [];
 
   const steps: readonly [DesktopStatus, string][] = [
-    [unknown(false), WAY_IN],
+    [unknownStatus(false), GUEST_BUTTON],
     [sampleStatus({ userId: 'ada' }), 'app-icon editor of ada with 1 images'],
-    [unknown(false), WAY_IN],
+    [unknownStatus(false), GUEST_BUTTON],
     [sampleStatus({ userId: 'ada' }), 'app-icon editor of ada with 1 images'],
-    [unknown(false), WAY_IN],
+    [unknownStatus(false), GUEST_BUTTON],
     [sampleStatus({ userId: 'bob' }), 'app-icon editor of bob with 0 images'],
   ];
   for (const [status, text] of steps) {
@@ -146,16 +152,16 @@ test("a guest's work is kept after signing in, and a user's work is never shown 
 test('a revoked device leads back to the sign-in screen, with an explanation', async () => {
   const host = await start({ 'app.getStatus': sampleStatus({ userId: 'ada' }) });
   await shows('app-icon editor of ada with 0 images');
-  host.send('app.onStatusUpdated', unknown(false));
+  host.send('app.onStatusUpdated', unknownStatus(false));
   host.send('app.onAuthRevoked', { title: 'Signed out of Glimbra', message: 'This device was removed.' });
   await shows('This device was removed.');
-  await shows(WAY_IN);
+  await shows(GUEST_BUTTON);
   expect(useSessionStore.getState().session).toBeNull();
 });
 
 test("a sign-out that has closed the agent's page is explained once, on the sign-in screen", async () => {
   saveSignOutNotice({ title: 'Signed out of Glimbra', message: 'This device was removed.' });
-  await start({ 'app.getStatus': unknown(false) });
+  await start({ 'app.getStatus': unknownStatus(false) });
   await shows('This device was removed.');
   expect(sessionStorage).toHaveLength(0);
 });
@@ -177,7 +183,7 @@ test('a payment is held back until the user has signed in, and is written into t
   // All URLs are recorded because the dialog that reads the payment removes it from the URL again.
   const replace = vi.spyOn(history, 'replaceState');
   const written = () =>
-    replace.mock.calls.map(([, , url]) => Object.fromEntries(new URL(`${url}`, address).searchParams));
+    replace.mock.calls.map(([, , url]) => Object.fromEntries(new URL(`${url}`, initialUrl).searchParams));
   const pending = [{ kind: 'credits', checkoutId: 'one' } as const];
   const host = await start({
     'app.getStatus': sampleStatus(),
@@ -202,11 +208,11 @@ test('a repair of the library is announced once', async () => {
 
 test('the About dialog stays open when the screen behind it changes, and looks for updates once', async () => {
   const host = await start({
-    'app.getStatus': unknown(false),
+    'app.getStatus': unknownStatus(false),
     'updates.getStatus': sampleUpdateStatus(),
     'updates.check': sampleUpdateStatus({ phase: 'not-available' }),
   });
-  await shows(WAY_IN);
+  await shows(GUEST_BUTTON);
   host.send('app.onOpenAboutRequested');
   await shows('v0.22.2 (build 32.1)');
   host.send('app.onStatusUpdated', sampleStatus());

@@ -14,7 +14,7 @@ import type { DesktopStatus } from '@/desktop/shared/status';
 import type { PlatformPreset } from '@/lib/generator/presets';
 import type { AuthConfig } from '@/stores/auth-config';
 import type { PageSession } from '@/stores/session';
-import { restoreFromPreviousPage, useDialogFromAddress } from './continue-from-agent';
+import { restoreFromPreviousPage, useDialogFromUrl } from './continue-from-agent';
 import { DesktopPaymentReturnHandler } from './DesktopPaymentReturnHandler';
 import {
   useAuthRevocation,
@@ -97,7 +97,7 @@ interface EditorScreenProps {
 
 function EditorScreen({ status, session, presets }: EditorScreenProps) {
   const workspace = new URLSearchParams(location.search).get('workspace');
-  useDialogFromAddress(status.auth.mode === 'signed-in');
+  useDialogFromUrl(status.auth.mode === 'signed-in');
   return (
     <AIWebSocketProvider>
       <SubscriptionLoader />

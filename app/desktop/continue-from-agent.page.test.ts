@@ -12,12 +12,12 @@ beforeEach(() => {
   useSessionStore.getState().setSession(sampleSession('ada'));
 });
 
-const leave = (userId: string) =>
+const saveImage = (userId: string) =>
   saveForNextPage('agent-image', { userId, id: 'source', url: '/picture', aiImageId: 'ai', style: { iconScale: 60 } });
 
 test("the editor shows the agent's image once, after restoring its own work", async () => {
   saveForNextPage('unsaved-work', true);
-  leave('ada');
+  saveImage('ada');
   restoreFromPreviousPage();
   expect(editor()).toMatchObject({ hasUnsavedChanges: true, currentSourceImageId: null });
   await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('source'));
@@ -29,7 +29,7 @@ test("the editor shows the agent's image once, after restoring its own work", as
 });
 
 test('an image of another user is ignored', async () => {
-  leave('ben');
+  saveImage('ben');
   restoreFromPreviousPage();
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(editor().currentSourceImageId).toBeNull();

@@ -11,9 +11,9 @@ import { useUiStore } from '@/stores/ui';
 /** Call this once the editor has restored its work, so that the agent's image is a step that can be undone. */
 export function restoreFromPreviousPage(): void {
   if (takeFromPreviousPage('unsaved-work') === true) useEditorStore.getState().setHasUnsavedChanges(true);
-  const left = takeFromPreviousPage('agent-image');
+  const savedImage = takeFromPreviousPage('agent-image');
   // Deferred, so that the editor's history records the restored work first.
-  if (isRecord(left) && left.userId === getSessionUserId()) setTimeout(() => showAgentImage(left));
+  if (isRecord(savedImage) && savedImage.userId === getSessionUserId()) setTimeout(() => showAgentImage(savedImage));
 }
 
 function showAgentImage({ id, url, aiImageId, style, selectedLayerId }: Readonly<Record<string, unknown>>): void {
@@ -31,7 +31,7 @@ function showAgentImage({ id, url, aiImageId, style, selectedLayerId }: Readonly
 const DIALOGS = ['userSettings', 'credits', 'topup', 'invitation'] as const;
 
 /** Opens the dialog named in the URL because the agent's page has the account menu but not its dialogs. */
-export function useDialogFromAddress(isSignedIn: boolean): void {
+export function useDialogFromUrl(isSignedIn: boolean): void {
   useEffect(() => {
     const wanted = new URLSearchParams(location.search).get('dialog');
     const name = DIALOGS.find((dialog) => dialog === wanted);

@@ -50,7 +50,7 @@ export function useStartupSync(status: DesktopStatus | null): void {
 }
 
 /** Handles a sign-out of this device by the service. The host has already sent the new status. */
-export function useAuthRevocation(tell: (notice: AuthRevokedNotice) => void = showSignOut): void {
+export function useAuthRevocation(notify: (notice: AuthRevokedNotice) => void = showSignOut): void {
   useEffect(
     () =>
       getDesktopBridge()?.app.onAuthRevoked((notice) => {
@@ -58,9 +58,9 @@ export function useAuthRevocation(tell: (notice: AuthRevokedNotice) => void = sh
         desktopCloudSyncManager
           .pause()
           .catch((error) => console.warn('[DesktopShell] Failed to pause Desktop cloud sync:', error));
-        tell(notice);
+        notify(notice);
       }),
-    [tell],
+    [notify],
   );
 }
 

@@ -22,22 +22,22 @@ export function useDesktopSessionRestore({ status, newestStatus, receiveStatus }
     }
     const bridge = getDesktopBridge();
     if (!bridge || isOver.current) return;
-    let isGone = false;
+    let isUnmounted = false;
     request.current ??= bridge.app.restoreSession();
     request.current.then(
-      (answer) => {
-        if (isGone) return;
-        if (canRestore(newestStatus.current)) receiveStatus(answer);
+      (restoredStatus) => {
+        if (isUnmounted) return;
+        if (canRestore(newestStatus.current)) receiveStatus(restoredStatus);
         setIsPending(false);
       },
       (error) => {
-        if (isGone) return;
+        if (isUnmounted) return;
         console.warn('[DesktopShell] Failed to restore Desktop session:', error);
         setIsPending(false);
       },
     );
     return () => {
-      isGone = true;
+      isUnmounted = true;
     };
   }, [isNeeded, newestStatus, receiveStatus]);
 

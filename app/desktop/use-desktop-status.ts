@@ -35,20 +35,20 @@ export function useDesktopStatus(): ShellStatus {
   useEffect(() => {
     const bridge = getDesktopBridge();
     if (!bridge) return setIsLoading(false);
-    const ending = new AbortController();
+    const abortController = new AbortController();
     const stopListening = bridge.app.onStatusUpdated(receiveStatus);
-    requestStatus(bridge, ending.signal).then(
-      (answer) => {
-        if (!ending.signal.aborted) receiveStatus(answer);
+    requestStatus(bridge, abortController.signal).then(
+      (currentStatus) => {
+        if (!abortController.signal.aborted) receiveStatus(currentStatus);
       },
       (error) => {
-        if (ending.signal.aborted) return;
+        if (abortController.signal.aborted) return;
         console.warn('[DesktopShell] Failed to load Desktop status:', error);
         setIsLoading(false);
       },
     );
     return () => {
-      ending.abort();
+      abortController.abort();
       stopListening();
     };
   }, [receiveStatus]);

@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { answerRenderRequest } from './answer-render-request';
+import { handleRenderRequest } from './handle-render-request';
 
 /** A hidden page that renders icons for the host. */
 export function DesktopExportWorkerPage() {
   useEffect(() => {
     const bridge = getDesktopBridge();
     if (!bridge) return;
-    const unsubscribe = bridge.exports.onRenderRequest(({ request }) => answerRenderRequest(request));
+    const unsubscribe = bridge.exports.onRenderRequest(({ request }) => handleRenderRequest(request));
     bridge.exports.markReady();
     return unsubscribe;
   }, []);

@@ -30,15 +30,15 @@ async function startWorker(): Promise<FakeHost> {
 }
 
 async function renderResult(host: FakeHost, request: ExportWorkerRequest) {
-  const answer = await host.request('exports.onRenderRequest', { request });
-  if (!('result' in answer)) throw new Error(answer.error);
-  return answer.result;
+  const response = await host.request('exports.onRenderRequest', { request });
+  if (!('result' in response)) throw new Error(response.error);
+  return response.result;
 }
 
 test('listens for requests before it reports that it is ready, and stops when it is unmounted', async () => {
   const host = installFakeBridge();
   let listeners = 0;
-  host.answer('exports.markReady', () => {
+  host.respond('exports.markReady', () => {
     listeners = host.listeners('exports.onRenderRequest');
   });
   const { unmount } = await render(<DesktopExportWorkerPage />);
@@ -90,8 +90,8 @@ test('reports what is wrong with a request', async () => {
   const host = await startWorker();
   const fail = async (request: object) => {
     // Programs outside the application may send anything.
-    const answer = await host.request('exports.onRenderRequest', { request: request as ExportWorkerRequest });
-    return 'error' in answer && answer.error;
+    const response = await host.request('exports.onRenderRequest', { request: request as ExportWorkerRequest });
+    return 'error' in response && response.error;
   };
   const incomplete = 'Icon pack export requires presets, selectedPresets, selectedSizes, and customSizes';
   expect(await fail({ ...IMAGE, kind: 'svg' })).toBe(incomplete);

@@ -7,8 +7,8 @@ import { showPage } from './show-page';
 // For developers: invitation codes, at /gallery/account.html. `user=system` has no quota, `user=new` has no codes,
 // `language=ja` shows another language.
 
-const asked = new URLSearchParams(location.search);
-const isSystemUser = asked.get('user') === 'system';
+const searchParams = new URLSearchParams(location.search);
+const isSystemUser = searchParams.get('user') === 'system';
 const code = (name: string, given: Partial<InvitationCodeRecord> = {}): InvitationCodeRecord => ({
   id: name,
   code: name,
@@ -31,17 +31,18 @@ let codes = [
   code('R8WD1C3F', { status: 'expired' }),
   code('H2JL6V0Z', { status: 'revoked' }),
 ];
-if (asked.get('user') === 'new') codes = [];
+if (searchParams.get('user') === 'new') codes = [];
 
 /** Fakes the service. */
-const askNetwork = window.fetch;
+const originalFetch = window.fetch;
 window.fetch = async (input, options) => {
   const action = /^\/api\/auth\/invitation\/(.+)$/.exec(String(input))?.[1];
-  if (!action) return askNetwork(input, options);
+  if (!action) return originalFetch(input, options);
   await new Promise((resolve) => setTimeout(resolve, 600));
   const body = JSON.parse(String(options?.body ?? '{}'));
   const name = body.code ?? Math.random().toString(36).slice(2, 10).toUpperCase();
-  if (action === 'revoke') codes = codes.map((one) => (one.id === body.codeId ? { ...one, status: 'revoked' } : one));
+  if (action === 'revoke')
+    codes = codes.map((entry) => (entry.id === body.codeId ? { ...entry, status: 'revoked' } : entry));
   if (action === 'create') codes = [code(name), ...codes];
   if (action === 'create-reusable') codes = [code(name, { isReusable: true, maxUses: body.maxUses }), ...codes];
   const remaining = 3 - codes.filter(({ status }) => status === 'active').length;

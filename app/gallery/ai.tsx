@@ -19,9 +19,9 @@ const REWRITTEN =
   'Hot-air balloon at sunrise, seen from slightly below. Wide striped canopy in red, cream and amber, small wicker basket, soft warm light from the left.';
 
 /** Fakes the service. A number at the end of the description is the response's status, or 100 for no response. */
-const askNetwork = window.fetch;
+const originalFetch = window.fetch;
 window.fetch = async (input, options) => {
-  if (input !== '/api/ai/rewrite') return askNetwork(input, options);
+  if (input !== '/api/ai/rewrite') return originalFetch(input, options);
   const { description } = JSON.parse(String(options?.body));
   const status = Number(/\d{3}$/.exec(description)?.[0] ?? 200);
   if (status === 100) return new Promise(() => {});

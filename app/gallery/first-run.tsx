@@ -53,7 +53,7 @@ const SCREENS: Readonly<Record<string, () => React.ReactNode>> = {
   ),
 };
 
-const asked = new URLSearchParams(location.search);
-const Screen = SCREENS[asked.get('show') ?? 'welcome'] ?? Welcome;
+const searchParams = new URLSearchParams(location.search);
+const Screen = SCREENS[searchParams.get('show') ?? 'welcome'] ?? Welcome;
 resetTutorialState();
 await showPage(Screen);

@@ -4,13 +4,13 @@ import { imageTools } from '@/components/ai';
 import { ImageDialogs } from '@/components/editor/screen/ImageDialogs';
 import { useEditorAccount } from '@/components/editor/screen/use-editor-account';
 
-import picture from '@/components/ui/logo.svg';
+import logo from '@/components/ui/logo.svg';
 import { showPage } from './show-page';
 
 // For developers: the dialogs that edit an image, at /gallery/image-tools.html. `tool=segment` opens a dialog other
 // than "edit", `image=` sets the URL of the image, `language=ja` shows another language.
 
-const asked = new URLSearchParams(location.search);
+const searchParams = new URLSearchParams(location.search);
 
 function Dialogs() {
   return (
@@ -21,9 +21,9 @@ function Dialogs() {
   );
 }
 
-const tool = Object.entries(imageTools).find(([id]) => id === asked.get('tool'))?.[1] ?? imageTools.edit;
+const tool = Object.entries(imageTools).find(([id]) => id === searchParams.get('tool'))?.[1] ?? imageTools.edit;
 tool.open({
-  imageUrl: asked.get('image') ?? picture,
+  imageUrl: searchParams.get('image') ?? logo,
   imageId: 'sample',
   sourceType: 'uploaded',
   displayName: 'Sample',

@@ -4,7 +4,7 @@ import { PreviewPanel } from '@/components/editor/preview/PreviewPanel';
 import { IconSizeSelectorDialog } from '@/components/editor/size-selector/IconSizeSelectorDialog';
 import { StyleEditor } from '@/components/editor/style-editor/StyleEditor';
 import { Button } from '@/components/ui';
-import picture from '@/components/ui/logo.svg';
+import logo from '@/components/ui/logo.svg';
 import { getAllPresets } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
@@ -12,9 +12,9 @@ import { loadSampleStyle } from './sample-style';
 import { showPage } from './show-page';
 
 const presets = getAllPresets();
-const asked = new URLSearchParams(location.search);
-const image = asked.get('image') ?? picture;
-const DOCK_HEIGHT = Number(asked.get('dock') ?? 420);
+const searchParams = new URLSearchParams(location.search);
+const image = searchParams.get('image') ?? logo;
+const DOCK_HEIGHT = Number(searchParams.get('dock') ?? 420);
 const report = () => console.info('asked for');
 const FILE_ACTIONS = {
   onOpenEdit: report,
@@ -28,7 +28,7 @@ function Panels() {
   const ui = useUiStore();
   const { selectedPresets } = editor;
   const shownPresets = useMemo(
-    () => (asked.has('platforms') ? presets.filter(({ name }) => selectedPresets.includes(name)) : []),
+    () => (searchParams.has('platforms') ? presets.filter(({ name }) => selectedPresets.includes(name)) : []),
     [selectedPresets],
   );
   const [isChoosingSizes, setIsChoosingSizes] = useState(false);
@@ -46,8 +46,8 @@ function Panels() {
             selectedPresets={shownPresets}
             aiGeneratorHeight={DOCK_HEIGHT}
             currentMaterialId="sample"
-            {...(asked.has('all') && FILE_ACTIONS)}
-            hideFileMenu={!asked.has('menu')}
+            {...(searchParams.has('all') && FILE_ACTIONS)}
+            hideFileMenu={!searchParams.has('menu')}
           />
         </div>
         <div className="shrink-0 border-line border-t bg-panel" style={{ height: DOCK_HEIGHT }} />

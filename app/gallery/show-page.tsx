@@ -10,8 +10,8 @@ import { TestLanguage } from '@/i18n/testing/TestLanguage';
 
 /** Renders a gallery page, in the language that its URL names, such as `?language=ja`. */
 export async function showPage(Page: ComponentType) {
-  const asked = new URLSearchParams(location.search).get('language');
-  const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === asked)?.code ?? 'en';
+  const requestedLanguage = new URLSearchParams(location.search).get('language');
+  const language = Object.values(SUPPORTED_LANGUAGES).find(({ code }) => code === requestedLanguage)?.code ?? 'en';
   document.documentElement.lang = language;
   const t = await loadDictionary(language);
   const root = document.getElementById('root');

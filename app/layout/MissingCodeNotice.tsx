@@ -10,11 +10,11 @@ import { getUnsavedWorks } from '@/stores/unsaved-work';
 /** Shows a toast when code fails to load, usually because a newer version has replaced the one that this page needs. */
 export function MissingCodeNotice() {
   const { t } = useLanguage();
-  useEffect(() => onMissingCode(() => tell(t)), [t]);
+  useEffect(() => onMissingCode(() => showNotice(t)), [t]);
   return null;
 }
 
-function tell({ siteNotices, errors }: UiDictionary): void {
+function showNotice({ siteNotices, errors }: UiDictionary): void {
   // Offline, a reload in the browser would lose this page without loading a new one.
   if (!isDesktopRuntime() && !navigator.onLine) {
     toast({ title: errors.generic, description: errors.network, variant: 'destructive' });

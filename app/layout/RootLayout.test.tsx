@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { type LanguageCode, useLanguage } from '@/i18n';
 import { useSessionStore } from '@/stores/session';
@@ -74,7 +74,7 @@ test('after a sign-in the language of the account replaces the one in the cookie
   setCookie('ko');
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': sampleAnswer({ preferences: { language: 'zh' } }),
+    'api.request': sampleResponse({ preferences: { language: 'zh' } }),
   });
   await open();
   await shows('ko: 취소');
@@ -86,20 +86,20 @@ test('after a sign-in the language of the account replaces the one in the cookie
 
 test('a choice that the service refuses still applies here, and is sent again with the next request for preferences', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  const answers = Promise.withResolvers<void>();
-  const answer = async ({ method }: RemoteApiRequest) => {
-    if (method === 'POST') return sampleAnswer('', 500);
-    if (localStorage.getItem('language') === 'ja') await answers.promise;
-    return sampleAnswer({ preferences: { language: 'en' } });
+  const heldResponse = Promise.withResolvers<void>();
+  const respond = async ({ method }: RemoteApiRequest) => {
+    if (method === 'POST') return sampleResponse('', 500);
+    if (localStorage.getItem('language') === 'ja') await heldResponse.promise;
+    return sampleResponse({ preferences: { language: 'en' } });
   };
-  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': respond });
   useSessionStore.getState().setSession(sampleSession('ada'));
   await open();
   await shows('en: Cancel');
   await page.getByRole('button', { name: 'ja' }).click();
   await shows('ja: キャンセル...');
   expect(readCookie()).toBe(`${COOKIE}=en`);
-  answers.resolve();
+  heldResponse.resolve();
   await shows('ja: キャンセル');
   expect(log).toHaveBeenCalledWith('Failed to sync preference to server');
   const isWrite = ([request]: [RemoteApiRequest]) => request.method === 'POST';

@@ -11,15 +11,15 @@ export function Toaster() {
   const { toasts } = useToast();
   const { close } = useLanguage().t.common;
   const hasToast = toasts.some(({ open }) => open);
-  const { isAside, wasAside } = useWayForEscape(hasToast);
+  const { isHidden, wasHidden } = useHideOnEscape(hasToast);
   const corner = useRef<HTMLOListElement>(null);
   useDialogFoot(corner, hasToast);
   return (
     // The store closes toasts in time. The toolkit's own timer would also close those that are meant to stay.
     <ToastProvider duration={Number.POSITIVE_INFINITY}>
-      {!isAside &&
+      {!isHidden &&
         toasts.map(({ id, title, description, action, ...toast }) => (
-          <Toast key={id} {...toast} className={cn(wasAside && 'data-[state=open]:animate-none', toast.className)}>
+          <Toast key={id} {...toast} className={cn(wasHidden && 'data-[state=open]:animate-none', toast.className)}>
             <div className="max-h-[40dvh] overflow-y-auto break-words">
               {title && <ToastTitle>{title}</ToastTitle>}
               {' ' /* keeps screen readers from joining the words around it */}
@@ -42,7 +42,7 @@ const OPEN_LAYER = ['dialog', 'alertdialog', 'menu', 'listbox']
  * Lets Escape close an open dialog or menu instead of a toast above it. The toolkit closes the layer that opened last,
  * so the toast is removed while the key is handled.
  */
-function useWayForEscape(hasToast: boolean): { readonly isAside: boolean; readonly wasAside: boolean } {
+function useHideOnEscape(hasToast: boolean): { readonly isHidden: boolean; readonly wasHidden: boolean } {
   const [place, setPlace] = useState<'there' | 'aside' | 'back'>('there');
   if (!hasToast && place === 'back') setPlace('there');
   useEffect(() => {
@@ -56,5 +56,5 @@ function useWayForEscape(hasToast: boolean): { readonly isAside: boolean; readon
     window.addEventListener('keydown', press, { capture: true });
     return () => window.removeEventListener('keydown', press, { capture: true });
   }, [hasToast]);
-  return { isAside: place === 'aside', wasAside: place === 'back' };
+  return { isHidden: place === 'aside', wasHidden: place === 'back' };
 }

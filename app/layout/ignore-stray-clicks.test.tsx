@@ -13,11 +13,11 @@ import {
 import { ignoreStrayClicks } from './ignore-stray-clicks';
 
 /** A list whose items move to the front when opened. */
-function Pictures({ onOpen }: { readonly onOpen: (name: string) => void }) {
+function ReorderingList({ onOpen }: { readonly onOpen: (name: string) => void }) {
   const [names, setNames] = useState(['fox', 'kite', 'boat']);
   const open = (name: string) => {
     onOpen(name);
-    setNames([name, ...names.filter((other) => other !== name)]);
+    setNames([name, ...names.filter((entry) => entry !== name)]);
   };
   return names.map((name) => (
     <button key={name} type="button" style={{ display: 'block', width: 80 }} onClick={() => open(name)}>
@@ -29,7 +29,7 @@ function Pictures({ onOpen }: { readonly onOpen: (name: string) => void }) {
 test('a double click opens the item that it started on, not the one that takes its place', async () => {
   const end = ignoreStrayClicks();
   const opened: string[] = [];
-  const screen = await render(<Pictures onOpen={(name) => opened.push(name)} />);
+  const screen = await render(<ReorderingList onOpen={(name) => opened.push(name)} />);
   await userEvent.dblClick(screen.getByText('boat'));
   expect(opened).toEqual(['boat']);
   await userEvent.click(screen.getByText('kite'));

@@ -6,7 +6,7 @@ import { AuthenticatedSiteNoticeCenter } from '@/components/account';
 import { DesktopUpdatesPanel, DesktopUpdateToast } from '@/components/frame';
 import { DesktopMcpBridge } from '@/components/mcp';
 import { dialogOnDemand } from '@/components/ui';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
 import type { UpdateInstallResult } from '@/desktop/shared/updates';
 import { useEditorStore } from '@/stores/editor';
@@ -19,13 +19,13 @@ const shows = (text: string) => expect.element(page.getByText(text, { exact: tru
 
 beforeEach(() => localStorage.clear());
 
-const start = async (content: React.ReactNode, answers: FakeAnswers = {}) => {
+const start = async (content: React.ReactNode, responses: FakeResponses = {}) => {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus(),
     'updates.getStatus': sampleUpdateStatus(),
     'updates.consumeInstallResult': null,
     'updates.install': undefined,
-    ...answers,
+    ...responses,
   });
   const page = (toast: React.ReactNode) => (
     <StrictMode>
@@ -44,7 +44,7 @@ test('the panel finds, downloads and installs an update, and shows errors', asyn
   await shows('Not checked yet');
   await button('Check for Updates').click();
   await shows('The feed is broken.');
-  host.answer('updates.check', () => Promise.reject(new Error('')));
+  host.respond('updates.check', () => Promise.reject(new Error('')));
   await button('Check for Updates').click();
   await shows('Update action failed.');
 
@@ -124,7 +124,7 @@ test('the result of the last install and each new version are announced once, bu
 
   const downloaded = (availableVersion: string) => {
     const status = sampleUpdateStatus({ phase: 'downloaded', availableVersion, canInstall: true });
-    host.answer('updates.getStatus', status);
+    host.respond('updates.getStatus', status);
     host.send('updates.onStatusUpdated', status);
   };
   await show(<DesktopUpdateToast suppressToast />);
@@ -158,14 +158,14 @@ test('work stays marked as unsaved during a reload, because the host may quit be
     'editor.hasHeldSnapshot': false,
     'mcp.markReady': undefined,
   });
-  const isMissed = () => host.calls('editor.noteUnsaved').at(-1)?.[0];
+  const isMarkedUnsaved = () => host.calls('editor.noteUnsaved').at(-1)?.[0];
   useEditorStore.getState().setUploadedImages([{ id: 'logo', file: null, preview: '' }]);
   useEditorStore.getState().updateIconScale(60);
-  await expect.poll(isMissed).toBe(true);
+  await expect.poll(isMarkedUnsaved).toBe(true);
   const leaving = new Promise((resolve) => {
     navigation.addEventListener('navigate', (event) => resolve(event.preventDefault()), { once: true });
   });
   await button('Reload').click();
   await leaving;
-  expect(isMissed()).toBe(true);
+  expect(isMarkedUnsaved()).toBe(true);
 });

@@ -13,7 +13,7 @@ export function useDialogFoot(corner: RefObject<HTMLElement | null>, hasToast: b
     if (!hasToast) return;
     const measure = () => {
       const { current } = corner;
-      const feet = Array.from(document.querySelectorAll(OPEN_FEET), (one) => one.getBoundingClientRect());
+      const feet = Array.from(document.querySelectorAll(OPEN_FEET), (element) => element.getBoundingClientRect());
       const foot = feet.findLast(({ width }) => width > 0); // Feet in hidden tabs have no width.
       const isBelow = current && foot && foot.right > current.getBoundingClientRect().left;
       current?.style.setProperty('--dialog-foot', isBelow ? `${innerHeight - foot.top}px` : '0px');

@@ -24,8 +24,8 @@ export async function requestAccount(
     body: body && JSON.stringify(body),
     signal,
   });
-  const answer: unknown = await response.json().catch(() => null);
-  const fields = isRecord(answer) ? answer : null;
+  const data: unknown = await response.json().catch(() => null);
+  const fields = isRecord(data) ? data : null;
   if (!response.ok) throw new Error((fields && readRefusal(fields)) || failure, { cause: response.status });
   return fields;
 }

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { authClient } from './auth-client';
 
-const asHost = (answer: unknown, status?: number) =>
+const asHost = (body: unknown, status?: number) =>
   installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'user_1' }),
-    'api.request': sampleAnswer(answer, status),
+    'api.request': sampleResponse(body, status),
   });
 
 test('sends each request to its path, with JSON only if it has a body', async () => {
@@ -28,8 +28,8 @@ test.each([
   [{ error: 'Invalid password', message: 'Invalid password' }, 'Invalid password'],
   [{ error: 'Only this' }, 'Only this'],
   ['<html>Bad gateway</html>', ''],
-])('returns a refusal as an error: %j', async (answer, message) => {
-  asHost(answer, 429);
+])('returns a refusal as an error: %j', async (body, message) => {
+  asHost(body, 429);
   const { data: nothing, error } = await authClient.sendVerificationEmail({ email: 'a@b.example', callbackURL: '/' });
   expect([nothing, error]).toEqual([null, { message, status: 429 }]);
 });

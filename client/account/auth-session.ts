@@ -12,7 +12,7 @@ import { getUnsavedWorks } from '@/stores/unsaved-work';
 import { requestAuth } from './auth-request';
 
 /** Identifies the latest request. Responses to earlier ones are ignored. */
-let lastQuestion: symbol | null = null;
+let latestRequest: symbol | null = null;
 
 /** Loads the session again. In the desktop application, the host does so, and sends changes to its pages. */
 export async function refetchSession(): Promise<void> {
@@ -21,25 +21,25 @@ export async function refetchSession(): Promise<void> {
     await bridge.app.restoreSession();
     return;
   }
-  const question = Symbol('session');
-  lastQuestion = question;
-  const isLast = () => lastQuestion === question;
+  const request = Symbol('session');
+  latestRequest = request;
+  const isLatest = () => latestRequest === request;
   const { setError, setInitialized } = useSessionStore.getState();
   try {
     const { data, error } = await requestAuth('session');
-    if (!isLast()) return;
-    if (!error) takeSession(readSession(data));
+    if (!isLatest()) return;
+    if (!error) applySession(readSession(data));
     setError(error);
   } catch (error) {
-    if (isLast()) setError(error);
+    if (isLatest()) setError(error);
     throw error;
   } finally {
-    if (isLast()) setInitialized();
+    if (isLatest()) setInitialized();
   }
 }
 
 /** A session that is missing from the response has run out. Its user may sign in again, and continue in this page. */
-function takeSession(session: PageSession | null): void {
+function applySession(session: PageSession | null): void {
   const { setSession, endSession } = useSessionStore.getState();
   if (session || !getSessionUserId()) setSession(session);
   else endSession();
@@ -49,8 +49,8 @@ function takeSession(session: PageSession | null): void {
  * Clears the session until the new one is loaded. With unsaved work, it is marked as ended instead: the same user may
  * be signing in again after the session has run out unnoticed, and then gets the work back.
  */
-export function forgetSession(): void {
-  lastQuestion = null;
+export function invalidateSession(): void {
+  latestRequest = null;
   if (hasSessionEnded()) return;
   const { setPending, clearSession, endSession } = useSessionStore.getState();
   if (getSessionUserId() && getUnsavedWorks().length > 0) return void endSession();
@@ -71,8 +71,8 @@ export function useAuthSession() {
 }
 
 /** Returns null for guests. */
-function readSession(answer: unknown): PageSession | null {
-  const { user, session } = isRecord(answer) ? answer : {};
+function readSession(data: unknown): PageSession | null {
+  const { user, session } = isRecord(data) ? data : {};
   if (!isRecord(user) || !isRecord(session) || typeof user.id !== 'string') return null;
   return {
     user: {

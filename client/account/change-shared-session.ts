@@ -13,7 +13,7 @@ export const PAGE_ID = String(Math.random());
 export const SESSION_STARTED = 'begun';
 
 /** Limits the wait for the other tabs because one that hangs must not prevent a sign-in. */
-const PATIENCE_MS = 2000;
+const LOCK_TIMEOUT_MS = 2000;
 
 /** Whether the browser stores no site data. Its tabs then share no session either. */
 export const isSharingDenied = (error: unknown): boolean =>
@@ -41,19 +41,19 @@ function notifyPages(message: string): void {
 export async function changeSharedSession<Result>(change: () => Promise<Result>): Promise<Result> {
   if (isDesktopRuntime()) return change();
   const { promise, resolve } = Promise.withResolvers<Result>();
-  let hasBegun = false;
+  let hasStarted = false;
   const run = () => {
-    hasBegun = true;
+    hasStarted = true;
     const changing = change();
     resolve(changing);
     return changing;
   };
-  const granted = navigator.locks.request(SESSION_LOCK, { signal: AbortSignal.timeout(PATIENCE_MS) }, run);
+  const granted = navigator.locks.request(SESSION_LOCK, { signal: AbortSignal.timeout(LOCK_TIMEOUT_MS) }, run);
   notifyPages(PAGE_ID);
   // The outcome of the change is in its own promise, even if another tab steals the lock in the meantime.
   granted
     .catch((error) => {
-      if (hasBegun) return;
+      if (hasStarted) return;
       return isSharingDenied(error) ? run() : navigator.locks.request(SESSION_LOCK, { steal: true }, run);
     })
     .catch(() => undefined);

@@ -32,20 +32,20 @@ export function buildCheckoutPath(fields: CheckoutFields): string {
 
 /** Requests a token that lets the browser buy for the signed-in user. Resolves to null when the service refuses. */
 export async function requestCheckoutHandoffToken(productId: string, checkoutId: string): Promise<string | null> {
-  const ask = (kind: PaymentKind) =>
+  const requestHandoff = (kind: PaymentKind) =>
     universalFetch(`/api/${kind}/checkout-handoff`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ productId, checkoutId }),
     });
-  let response = await ask('credits');
-  if (response.status === 404) response = await ask('subscription');
+  let response = await requestHandoff('credits');
+  if (response.status === 404) response = await requestHandoff('subscription');
   if (!response.ok) {
     console.error('Desktop checkout handoff failed', response.status);
     return null;
   }
-  const answer: unknown = await response.json();
-  return isRecord(answer) && typeof answer.handoffToken === 'string' ? answer.handoffToken : null;
+  const body: unknown = await response.json();
+  return isRecord(body) && typeof body.handoffToken === 'string' ? body.handoffToken : null;
 }
 
 export async function resolveCheckoutBaseUrl(): Promise<string> {

@@ -32,11 +32,11 @@ export interface CreditTransactionsResponse {
   readonly stats: CreditUsageStats;
 }
 
-type Answer = Readonly<Record<string, unknown>>;
+type Fields = Readonly<Record<string, unknown>>;
 
-const toRecord = (value: unknown): Answer => (isRecord(value) ? value : {});
+const toRecord = (value: unknown): Fields => (isRecord(value) ? value : {});
 
-async function ask(path: string, options: RequestInit): Promise<Answer> {
+async function requestFields(path: string, options: RequestInit): Promise<Fields> {
   const response = await universalFetch(path, options);
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return toRecord(await response.json());
@@ -44,14 +44,14 @@ async function ask(path: string, options: RequestInit): Promise<Answer> {
 
 export async function loadCreditBalance(signal: AbortSignal): Promise<CreditBalance> {
   const headers = { 'Cache-Control': 'no-store' };
-  const answer = await ask('/api/credits/balance', { cache: 'no-store', headers, signal });
-  if (typeof answer.credits !== 'number') throw new Error('Failed to fetch credits balance');
+  const body = await requestFields('/api/credits/balance', { cache: 'no-store', headers, signal });
+  if (typeof body.credits !== 'number') throw new Error('Failed to fetch credits balance');
   return {
-    credits: answer.credits,
-    freeCredits: toNumber(answer.freeCredits),
-    subscriptionCredits: toNumber(answer.subscriptionCredits),
-    bonusCredits: toNumber(answer.bonusCredits),
-    purchasedCredits: toNumber(answer.purchasedCredits),
+    credits: body.credits,
+    freeCredits: toNumber(body.freeCredits),
+    subscriptionCredits: toNumber(body.subscriptionCredits),
+    bonusCredits: toNumber(body.bonusCredits),
+    purchasedCredits: toNumber(body.purchasedCredits),
   };
 }
 
@@ -60,18 +60,18 @@ export async function loadCreditTransactions(
   pageSize: number,
   signal: AbortSignal,
 ): Promise<CreditTransactionsResponse> {
-  const answer = await ask(`/api/credits/transactions?page=${page}&pageSize=${pageSize}`, { signal });
-  const { totalPages, total } = toRecord(answer.pagination);
-  const stats = toRecord(answer.stats);
-  const transactions: readonly unknown[] = Array.isArray(answer.transactions) ? answer.transactions : [];
+  const body = await requestFields(`/api/credits/transactions?page=${page}&pageSize=${pageSize}`, { signal });
+  const { totalPages, total } = toRecord(body.pagination);
+  const stats = toRecord(body.stats);
+  const transactions: readonly unknown[] = Array.isArray(body.transactions) ? body.transactions : [];
   return {
-    transactions: transactions.filter(isRecord).map((one) => ({
-      id: toText(one.id),
-      type: toText(one.type),
-      description: toText(one.description),
-      amount: toNumber(one.amount),
-      balanceAfter: toNumber(one.balanceAfter),
-      createdAt: one.createdAt,
+    transactions: transactions.filter(isRecord).map((transaction) => ({
+      id: toText(transaction.id),
+      type: toText(transaction.type),
+      description: toText(transaction.description),
+      amount: toNumber(transaction.amount),
+      balanceAfter: toNumber(transaction.balanceAfter),
+      createdAt: transaction.createdAt,
     })),
     totalPages: Math.max(1, toNumber(totalPages)),
     total: toNumber(total),

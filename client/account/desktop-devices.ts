@@ -14,9 +14,9 @@ export interface DesktopDeviceRecord {
 
 export async function listDesktopDevices(signal?: AbortSignal): Promise<readonly DesktopDeviceRecord[]> {
   const failure = 'Failed to load Desktop devices';
-  const answer = await requestAccount('/api/auth/desktop/devices', { signal, failure });
-  if (!answer) throw new Error(failure);
-  return Array.isArray(answer.devices) ? answer.devices.filter(isRecord).map(readDevice) : [];
+  const body = await requestAccount('/api/auth/desktop/devices', { signal, failure });
+  if (!body) throw new Error(failure);
+  return Array.isArray(body.devices) ? body.devices.filter(isRecord).map(readDevice) : [];
 }
 
 /** Checks the list after a failure, because the device may have been revoked even though the response was lost. */

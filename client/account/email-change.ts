@@ -11,32 +11,32 @@ export const WRONG_PASSWORD = 'Incorrect password';
 
 export async function findEmailError(email: string): Promise<string | null> {
   const failure = 'Failed to check email availability';
-  const answer = await ask('/api/user/check-email', { email });
-  if (!answer) return failure;
-  if (answer.error) return toText(answer.error) || failure;
-  if (answer.available === true) return null;
-  return toText(answer.message) || (answer.available === false ? 'Email not available' : failure);
+  const result = await requestCheck('/api/user/check-email', { email });
+  if (!result) return failure;
+  if (result.error) return toText(result.error) || failure;
+  if (result.available === true) return null;
+  return toText(result.message) || (result.available === false ? 'Email not available' : failure);
 }
 
 export async function findPasswordError(password: string): Promise<string | null> {
   const failure = 'Failed to verify password';
-  const answer = await ask('/api/user/verify-password', { password });
-  if (!answer) return failure;
-  if (answer.error) return toText(answer.error) || failure;
-  if (answer.valid === true) return null;
-  return answer.valid === false ? WRONG_PASSWORD : failure;
+  const result = await requestCheck('/api/user/verify-password', { password });
+  if (!result) return failure;
+  if (result.error) return toText(result.error) || failure;
+  if (result.valid === true) return null;
+  return result.valid === false ? WRONG_PASSWORD : failure;
 }
 
 /** Resolves to the response's fields, whatever its status, or to null when there is no valid response. */
-async function ask(path: string, body: object): Promise<Readonly<Record<string, unknown>> | null> {
+async function requestCheck(path: string, body: object): Promise<Readonly<Record<string, unknown>> | null> {
   try {
     const response = await universalFetch(path, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify(body),
     });
-    const answer: unknown = await response.json();
-    return isRecord(answer) ? answer : null;
+    const data: unknown = await response.json();
+    return isRecord(data) ? data : null;
   } catch (error) {
     console.warn(`Failed to ask ${path}:`, error);
     return null;

@@ -3,80 +3,80 @@ import { guardPageRequests } from '@/desktop/bridge/universal-fetch.page';
 import { getSessionUserId, hasSessionEnded, onSessionUserLeave, waitForUserReturn } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
 import { captureAccount } from './account-scope';
-import { forgetSession, refetchSession } from './auth-session';
+import { invalidateSession, refetchSession } from './auth-session';
 import { isSharingDenied, openSessionChannel, PAGE_ID, SESSION_LOCK, SESSION_STARTED } from './change-shared-session';
 import { dropOpenWork } from './drop-open-work';
 import { dispatchUserSignOut } from './sign-out-event';
 
 /** Loads the session now and after each change. Returns a function that ends this. */
 export function followSharedSession(): () => void {
-  const end = new AbortController();
-  const { signal } = end;
+  const controller = new AbortController();
+  const { signal } = controller;
   let release: (() => void) | null = null;
-  const letGo = () => {
+  const releaseLock = () => {
     release?.();
     release = null;
   };
-  const learn = async () => {
+  const refresh = async () => {
     if (!release) return; // the session is being changed
     await refetchSession().catch(warn);
   };
-  let learning: Promise<void> | null = null;
+  let refreshing: Promise<void> | null = null;
   /** Loads the session after a refused request, because the refusal doesn't prove that the session has ended. */
-  const learnOfEnd = async () => {
+  const handleUnauthorized = async () => {
     if (!getSessionUserId() || hasSessionEnded()) return;
-    learning ??= learn().finally(() => {
-      learning = null;
+    refreshing ??= refresh().finally(() => {
+      refreshing = null;
     });
-    await learning;
+    await refreshing;
   };
-  const hold = async () => {
+  const holdLock = async () => {
     const { promise, resolve } = Promise.withResolvers<void>();
     release = resolve;
     // A change may have been announced before this page held the lock.
-    if (await isChangeWaiting()) letGo();
-    else void learn();
+    if (await isChangeWaiting()) releaseLock();
+    else void refresh();
     await promise;
   };
-  const work = async () => {
+  const keepLock = async () => {
     while (!signal.aborted) {
       try {
-        await navigator.locks.request(SESSION_LOCK, { mode: 'shared', signal }, hold);
+        await navigator.locks.request(SESSION_LOCK, { mode: 'shared', signal }, holdLock);
       } catch (error) {
         if (signal.aborted) return;
         if (isSharingDenied(error)) return void refetchSession().catch(warn);
         if (!(error instanceof DOMException) || error.name !== 'AbortError') throw error;
         // This page hung, so another one has stolen the lock.
         console.warn('The session was changed meanwhile:', error);
-        letGo();
-        forgetSession();
+        releaseLock();
+        invalidateSession();
       }
     }
   };
 
   const channel = openSessionChannel();
   channel?.addEventListener('message', ({ data }) => {
-    if (data === SESSION_STARTED) return void learn();
-    if (data !== PAGE_ID) forgetSession();
-    letGo();
+    if (data === SESSION_STARTED) return void refresh();
+    if (data !== PAGE_ID) invalidateSession();
+    releaseLock();
   });
   // Sessions can also run out, or be started by other pages of the site.
-  window.addEventListener('focus', learn, { signal });
-  window.addEventListener('online', learn, { signal });
-  const stopWatchingUser = onSessionUserLeave(dropAccount);
+  window.addEventListener('focus', refresh, { signal });
+  window.addEventListener('online', refresh, { signal });
+  const stopWatchingUser = onSessionUserLeave(handleUserLeave);
   guardPageRequests({
     getNamespace: () => captureAccount().expectedNamespace,
     hasEnded: hasSessionEnded,
-    onUnauthorized: learnOfEnd,
-    waitForReturn: waitForUserReturn,
+    onUnauthorized: handleUnauthorized,
+    waitForSignIn: waitForUserReturn,
   });
-  void work();
+  void keepLock();
   return () => {
-    end.abort();
+    controller.abort();
     channel?.close();
     stopWatchingUser();
     guardPageRequests(null);
-    letGo();
+    releaseLock();
   };
 }
 
@@ -87,7 +87,7 @@ async function isChangeWaiting(): Promise<boolean> {
   return pending.some(({ name, mode }) => name === SESSION_LOCK && mode === 'exclusive');
 }
 
-function dropAccount(): void {
+function handleUserLeave(): void {
   dispatchUserSignOut();
   clearPopupStatesOnLogout();
   dropOpenWork();

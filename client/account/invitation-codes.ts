@@ -24,8 +24,8 @@ export interface InvitationList {
   readonly isSystemUser: boolean;
 }
 
-export function readInvitationList(answer: unknown): InvitationList {
-  const { codes, stats, isSystemUser } = isRecord(answer) ? answer : {};
+export function readInvitationList(data: unknown): InvitationList {
+  const { codes, stats, isSystemUser } = isRecord(data) ? data : {};
   return {
     codes: Array.isArray(codes) ? codes.filter(isRecord).map(readCode) : [],
     stats: { remaining: isRecord(stats) ? toNumber(stats.remaining) : 0 },

@@ -3,7 +3,7 @@ import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page
 import { toText } from '@/lib/utils/records';
 import { getSessionUserId, useSessionStore } from '@/stores/session';
 import { clearPopupStatesOnLogout } from '../onboarding/popup-manager';
-import { forgetNotes } from '../page/notes';
+import { deleteNotes } from '../page/notes';
 import { requestAccount } from './account-request';
 import { authClient } from './auth-client';
 import { changeSharedSession } from './change-shared-session';
@@ -28,9 +28,9 @@ async function signOutOfBrowser(): Promise<void> {
 const DELETION_FAILURE = 'An error occurred while deleting your account.';
 
 async function requestDeletion(): Promise<void> {
-  const answer = await requestAccount('/api/user/delete', { method: 'DELETE', failure: DELETION_FAILURE });
-  if (!answer) throw new Error(DELETION_FAILURE);
-  if (answer.error) throw new Error(toText(answer.error) || DELETION_FAILURE, { cause: 200 });
+  const body = await requestAccount('/api/user/delete', { method: 'DELETE', failure: DELETION_FAILURE });
+  if (!body) throw new Error(DELETION_FAILURE);
+  if (body.error) throw new Error(toText(body.error) || DELETION_FAILURE, { cause: 200 });
 }
 
 /** Whether the account was deleted and only the response was lost. The session has then ended with the account. */
@@ -39,8 +39,8 @@ async function isAccountGone(failure: unknown): Promise<boolean> {
   // In the desktop application, the host has already checked this.
   if (isDesktopRuntime() || (status !== null && status < 500)) return false;
   // universalFetch() would hold back a refused request until the user has signed in again.
-  const answer = await fetch('/api/user/preferences').catch(() => null);
-  return answer?.status === 401;
+  const response = await fetch('/api/user/preferences').catch(() => null);
+  return response?.status === 401;
 }
 
 /** Deletes the account for good, with its data in the service and on this device. The host also ends its sign-in. */
@@ -52,9 +52,9 @@ export async function deleteAccount(): Promise<void> {
     if (!(await isAccountGone(error))) throw error;
   }
   await changeSharedSession(async () => undefined); // the service has already ended the session
-  if (userId) await forgetNotes(userId).catch((error) => console.warn('Failed to clear the notes:', error));
+  if (userId) await deleteNotes(userId).catch((error) => console.warn('Failed to clear the notes:', error));
   if (isDesktopRuntime()) return; // the host deletes its data itself
   useSessionStore.getState().setSession(null);
-  const { forgetAccountData } = await import('../page-db/forget-account');
+  const { deleteAccountData: forgetAccountData } = await import('../page-db/delete-account-data');
   await forgetAccountData(userId).catch((error) => console.warn('Failed to clear the account:', error));
 }

@@ -4,7 +4,7 @@ import { changeSharedSession } from './change-shared-session';
 
 /** Rejects with the browser's `NotAllowedError` when the user cancels. */
 export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
-  return answerChallenge('sign-in', options, (challenge) =>
+  return completeChallenge('sign-in', options, (challenge) =>
     // The cast is safe because the browser validates the challenge.
     navigator.credentials.get({
       publicKey: PublicKeyCredential.parseRequestOptionsFromJSON(challenge as PublicKeyCredentialRequestOptionsJSON),
@@ -15,14 +15,14 @@ export function signInWithPasskey(options?: AuthRequestOptions): Promise<AuthRes
 
 /** Registers a passkey of this device for the signed-in user. Rejects as `signInWithPasskey` does. */
 export function addPasskey(options?: AuthRequestOptions): Promise<AuthResult> {
-  return answerChallenge('add', options, (challenge) =>
+  return completeChallenge('add', options, (challenge) =>
     navigator.credentials.create({
       publicKey: PublicKeyCredential.parseCreationOptionsFromJSON(challenge as PublicKeyCredentialCreationOptionsJSON),
     }),
   );
 }
 
-async function answerChallenge(
+async function completeChallenge(
   action: 'add' | 'sign-in',
   options: AuthRequestOptions | undefined,
   confirm: (challenge: unknown) => Promise<Credential | null>,

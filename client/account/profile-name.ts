@@ -12,9 +12,9 @@ export async function updateProfileName(name: string): Promise<string> {
     headers: { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' },
     body: JSON.stringify({ name }),
   });
-  const answer = await readFields(response);
-  if (!response.ok) throw new Error(readRefusal(answer) ?? 'Failed to update profile');
-  return (isRecord(answer.user) && nonEmptyText(answer.user.name)) || name.trim();
+  const body = await readFields(response);
+  if (!response.ok) throw new Error(readRefusal(body) ?? 'Failed to update profile');
+  return (isRecord(body.user) && nonEmptyText(body.user.name)) || name.trim();
 }
 
 /** Renames the signed-in user, and shows the new name everywhere at once. */

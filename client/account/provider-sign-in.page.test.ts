@@ -9,17 +9,17 @@ test.each<[string, () => Response, string | null]>([
   ['a valid page', () => Response.json({ url: 'https://accounts.example/' }), 'https://accounts.example/'],
   ['a refusal', () => Response.json({ message: 'Not today' }, { status: 403 }), null],
   ['an invalid URL', () => Response.json({ url: 'javascript:alert(1)' }), null],
-])('the sign-in window opens at the click, and stays open only for a valid page: %s', async (_, answer, address) => {
+])('the sign-in window opens at the click, and stays open only for a valid page: %s', async (_, respond, url) => {
   // Mocked because the browser would block a window that no real click has opened.
   const opened = { focus: vi.fn(), close: vi.fn(), location: { replace: vi.fn() } };
   const open = vi.spyOn(window, 'open').mockReturnValue(opened as unknown as Window);
-  const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => answer());
+  const fetchSpy = vi.spyOn(window, 'fetch').mockImplementation(async () => respond());
   await signInWithProvider(request).catch(() => undefined);
-  expect(open).toHaveBeenCalledBefore(ask);
-  expect(JSON.parse(String(ask.mock.calls[0]?.[1]?.body))).toEqual({
+  expect(open).toHaveBeenCalledBefore(fetchSpy);
+  expect(JSON.parse(String(fetchSpy.mock.calls[0]?.[1]?.body))).toEqual({
     provider: 'google',
     callbackURL: '/editor?workspace=iconset&sign_in_window=true',
   });
-  expect(opened.location.replace.mock.calls).toEqual(address ? [[address]] : []);
-  expect(opened.close).toHaveBeenCalledTimes(address ? 0 : 1);
+  expect(opened.location.replace.mock.calls).toEqual(url ? [[url]] : []);
+  expect(opened.close).toHaveBeenCalledTimes(url ? 0 : 1);
 });

@@ -19,7 +19,7 @@ export async function signInWithProvider({ provider, callbackURL }: ProviderSign
   const opened = openPopupWindow('', 'glimbra-sign-in');
   try {
     const request = { provider, callbackURL: opened ? markReturn(callbackURL) : callbackURL };
-    const result = readResult(await requestAuth('signInWithProvider', request), readPageAddress);
+    const result = readResult(await requestAuth('signInWithProvider', request), readPageUrl);
     if (result.error) opened?.close();
     else if (opened) opened.location.replace(result.data);
     else location.assign(result.data);
@@ -49,8 +49,8 @@ export function endProviderWindow(): boolean {
   return window.closed;
 }
 
-function readPageAddress(answer: unknown): string {
-  const address = isRecord(answer) && typeof answer.url === 'string' && URL.parse(answer.url, location.href);
-  if (!address || !/^https?:$/.test(address.protocol)) throw new Error('The service named no page to sign in');
-  return address.href;
+function readPageUrl(data: unknown): string {
+  const url = isRecord(data) && typeof data.url === 'string' && URL.parse(data.url, location.href);
+  if (!url || !/^https?:$/.test(url.protocol)) throw new Error('The service named no page to sign in');
+  return url.href;
 }

@@ -12,16 +12,16 @@ import { signOutHere } from './leave-account';
 
 /** The id of the user whose session cookie the browser holds. */
 let cookie: string | null;
-const ask = vi.fn<(path: string) => Promise<Response>>();
+const respond = vi.fn<(path: string) => Promise<Response>>();
 
 beforeEach(() => {
   useSessionStore.getState().reset();
-  ask.mockImplementation(async (path) => {
+  respond.mockImplementation(async (path) => {
     if (path.endsWith('/sign-out')) cookie = null;
     if (path.endsWith('/sign-in/email')) cookie = 'grace';
     return Response.json(cookie && { user: { id: cookie }, session: { id: 's' } });
   });
-  vi.spyOn(window, 'fetch').mockImplementation((input) => ask(String(input)));
+  vi.spyOn(window, 'fetch').mockImplementation((input) => respond(String(input)));
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -37,8 +37,8 @@ async function followAs(userId: string | null) {
 
 /** Imports a second copy of the module, which acts like another tab. */
 async function openOtherTab() {
-  const address = './change-shared-session.ts?other-tab';
-  const { changeSharedSession }: typeof import('./change-shared-session') = await import(/* @vite-ignore */ address);
+  const path = './change-shared-session.ts?other-tab';
+  const { changeSharedSession }: typeof import('./change-shared-session') = await import(/* @vite-ignore */ path);
   return changeSharedSession;
 }
 
@@ -62,7 +62,7 @@ test('a late response about the previous user is ignored', async () => {
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   const late = Promise.withResolvers<Response>();
-  ask.mockReturnValueOnce(late.promise);
+  respond.mockReturnValueOnce(late.promise);
   window.dispatchEvent(new Event('focus'));
   await changeElsewhere(async () => {
     cookie = 'grace';
@@ -78,7 +78,7 @@ test('signing in and out takes effect in the page itself, and only a successful 
   await authClient.signIn.email({ email: 'grace@glimbra.example', password: 'Password1' });
   await expect.poll(seeUser).toBe('grace');
 
-  ask.mockImplementationOnce(async () => Response.json({ message: 'Please wait.' }, { status: 429 }));
+  respond.mockImplementationOnce(async () => Response.json({ message: 'Please wait.' }, { status: 429 }));
   useEditorStore.getState().setCurrentAiImageId('hers');
   await expect(signOutHere()).rejects.toThrow('Please wait.');
   expect([getSessionUserId(), useEditorStore.getState().currentAiImageId]).toEqual(['grace', 'hers']);
@@ -107,7 +107,7 @@ test.each([
   await followAs('ada');
   useEditorStore.getState().setCurrentAiImageId('hers');
   cookie = null;
-  ask.mockImplementation(async (path) =>
+  respond.mockImplementation(async (path) =>
     path.endsWith('/session')
       ? Response.json(cookie && { user: { id: cookie }, session: { id: 's' } })
       : Response.json({}, { status: cookie ? 200 : 401 }),
@@ -116,9 +116,9 @@ test.each([
   await expect.poll(seeWork).toEqual(['ada', true, 'hers']);
 
   // No request is sent until the user signs in again.
-  ask.mockClear();
+  respond.mockClear();
   expect((await universalFetch('/api/upload', { method: 'POST', expectedNamespace: 'user:ada' })).status).toBe(401);
-  expect(ask).not.toHaveBeenCalled();
+  expect(respond).not.toHaveBeenCalled();
   await changeElsewhere(async () => {
     cookie = 'ada';
   });
@@ -147,7 +147,7 @@ test.each([
     expect(seeWork()).toEqual(['ada', true, 'hers']);
     expect((await universalFetch('/api/upload', { method: 'POST' })).status).toBe(401);
   });
-  await expect.poll(() => ask.mock.calls.at(-1)).toEqual(['/api/auth/session']);
+  await expect.poll(() => respond.mock.calls.at(-1)).toEqual(['/api/auth/session']);
   await expect.poll(seeWork).toEqual(end);
 });
 
@@ -160,9 +160,9 @@ test('a sign-in in a separate window takes effect at once, and work is kept unti
   await expect.poll(seeWork).toEqual(['ada', false, 'the guest’s']);
 
   // The same again for a page that hasn't noticed the end of its session.
-  ask.mockClear();
+  respond.mockClear();
   announceNewSession();
-  await expect.poll(() => ask.mock.calls).toContainEqual(['/api/auth/session']);
+  await expect.poll(() => respond.mock.calls).toContainEqual(['/api/auth/session']);
   expect(seeWork()).toEqual(['ada', false, 'the guest’s']);
   cookie = 'grace';
   announceNewSession();
@@ -176,12 +176,12 @@ test.each([
   const changeElsewhere = await openOtherTab();
   await followAs('ada');
   cookie = null;
-  ask.mockImplementation(async (path) =>
+  respond.mockImplementation(async (path) =>
     path.endsWith('/session')
       ? Response.json(cookie && { user: { id: cookie }, session: { id: 's' } })
       : Response.json({}, { status: cookie ? 200 : 401 }),
   );
-  const order = () => universalFetch('/api/ai/queue', { method: 'POST', waitsForUser: true });
+  const order = () => universalFetch('/api/ai/queue', { method: 'POST', retriesAfterSignIn: true });
   const read = () => universalFetch('/api/history');
   const orders = [order(), read()];
   await expect.poll(hasSessionEnded).toBe(true);
@@ -189,7 +189,7 @@ test.each([
   await changeElsewhere(async () => {
     cookie = next;
   });
-  expect((await Promise.all(orders)).map((answer) => answer.status)).toEqual(Array(4).fill(status));
+  expect((await Promise.all(orders)).map((response) => response.status)).toEqual(Array(4).fill(status));
 });
 
 test('a browser that blocks site data starts as a guest, and can still sign in', async () => {

@@ -17,9 +17,9 @@ export async function verifyPurchase(checkoutId: string): Promise<CreditVerifyRe
     headers: { 'Content-Type': 'application/json' },
   });
   if (!response.ok) throw new Error('Failed to verify payment');
-  const answer: unknown = await response.json();
-  if (!isRecord(answer)) throw new Error('Failed to verify payment');
-  const { verified, payment, balance, retryAfter } = answer;
+  const body: unknown = await response.json();
+  if (!isRecord(body)) throw new Error('Failed to verify payment');
+  const { verified, payment, balance, retryAfter } = body;
   return {
     verified: verified === true,
     amount: isRecord(payment) ? toNumber(payment.amount) : null,

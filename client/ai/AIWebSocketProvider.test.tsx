@@ -23,7 +23,7 @@ const renderProvider = () =>
     </AIWebSocketProvider>,
   );
 const calls = () => host.log.filter((name) => name !== 'aiJobs.getState');
-const say = (phase: AiJobSocketPhase) => host.send('aiJobs.onStateChanged', state(phase));
+const sendPhase = (phase: AiJobSocketPhase) => host.send('aiJobs.onStateChanged', state(phase));
 
 beforeEach(() => {
   host = installFakeBridge({
@@ -52,7 +52,7 @@ it('connects for the first job, subscribes to each job once, and passes on its u
   await expect.poll(() => [jobs.predictionCount, jobs.useFallbackPolling, jobs.isConnected]).toEqual([2, true, false]);
   expect(calls()).toEqual(['aiJobs.connect']);
 
-  say('connected');
+  sendPhase('connected');
   await expect.poll(() => [jobs.useFallbackPolling, jobs.isConnected]).toEqual([false, true]);
   expect(host.calls('aiJobs.subscribe')).toEqual([[['a', 'b'], expect.stringMatching(/^[\w-]{10}$/)]]);
 
@@ -74,30 +74,30 @@ it.each<AiJobSocketPhase>(['closed', 'failed'])('connects again when the host re
   await renderProvider();
   follow('a');
   await new Promise((resolve) => setTimeout(resolve)); // lets the response to `connect` arrive before the events below
-  say('connected');
+  sendPhase('connected');
   await expect.poll(() => jobs.useFallbackPolling).toBe(false);
-  say(phase);
+  sendPhase(phase);
   await expect.poll(() => jobs.useFallbackPolling).toBe(true);
   await expect.poll(() => host.calls('aiJobs.connect').length).toBe(2);
-  say('connected');
+  sendPhase('connected');
   await expect.poll(() => jobs.useFallbackPolling).toBe(false);
   expect(host.calls('aiJobs.subscribe')).toHaveLength(2);
 });
 
 it('keeps trying while the host fails to respond', async () => {
   await renderProvider();
-  host.answer('aiJobs.connect', () => {
+  host.respond('aiJobs.connect', () => {
     throw new Error('gone');
   });
   follow('a');
   await expect.poll(() => host.calls('aiJobs.connect').length).toBe(2);
-  host.answer('aiJobs.connect', state('connected'));
+  host.respond('aiJobs.connect', state('connected'));
   window.dispatchEvent(new Event('online'));
   await expect.poll(() => jobs.isConnected).toBe(true);
 });
 
 it('closes an unused connection after a while', async () => {
-  host.answer('aiJobs.getState', state('connected')); // as after a reload of the page
+  host.respond('aiJobs.getState', state('connected')); // as after a reload of the page
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await renderProvider();
   vi.advanceTimersByTime(29_999);
@@ -128,9 +128,9 @@ it('survives being mounted twice, and cleans up when unmounted', async () => {
   );
   expect(calls().slice(-2)).toEqual(['aiJobs.disconnect', 'aiJobs.connect']);
   expect(host.listeners('aiJobs.onStateChanged')).toBe(1);
-  say('closed'); // a late event of the first mount
-  say('connecting');
-  say('connected');
+  sendPhase('closed'); // a late event of the first mount
+  sendPhase('connecting');
+  sendPhase('connected');
   await expect.poll(() => jobs.isConnected).toBe(true);
   expect(host.calls('aiJobs.subscribe').at(-1)?.[0]).toEqual(['a']);
 

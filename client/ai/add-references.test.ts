@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopHost } from '@/desktop/main/lifecycle/host';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
-import { toMaterialAddress } from '@/lib/materials/material-address';
+import { toMaterialUrl } from '@/lib/materials/material-url';
 import { openTestService } from '@/service/testing/test-service';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
@@ -10,9 +10,9 @@ import { addDroppedReferences, removeDeletedReference } from './add-references';
 import { findRunningUploads, readReferenceImages } from './reference-images';
 
 // Node can't draw images.
-vi.mock(import('@/lib/utils/image/drawing-frame'), async (load) => ({
+vi.mock(import('@/lib/utils/image/draw-in-frame'), async (load) => ({
   ...(await load()),
-  drawInFrame: async () => ({ width: 1, height: 1, pictures: [new Blob(['small'])] }),
+  drawInFrame: async () => ({ width: 1, height: 1, images: [new Blob(['small'])] }),
 }));
 
 const service = await openTestService();
@@ -46,7 +46,7 @@ test('dropped images become materials and references, up to the limit of the mod
 });
 
 test("when one file can't be read, none is added and the call fails", async () => {
-  service.answerNext({ path: '/api/upload', status: 500, times: 2 });
+  service.respondNext({ path: '/api/upload', status: 500, times: 2 });
   const gone = svg(2);
   vi.spyOn(gone, 'arrayBuffer').mockRejectedValue(new Error('Not found'));
   await expect(addDroppedReferences([svg(1), gone], 4)).rejects.toThrow('Not found');
@@ -64,8 +64,8 @@ test('a deleted image is removed from the references, whichever of its URLs was 
   const card = { id: 'cloud', url: '/images/cloud.png', desktopMaterialId: 'mat_1' };
   const { setResults, setSelectedReferences } = useGeneratorStore.getState();
   setResults([card]);
-  setSelectedReferences([card.url, toMaterialAddress('mat_1'), toMaterialAddress('mat_2'), toMaterialAddress('mat_3')]);
+  setSelectedReferences([card.url, toMaterialUrl('mat_1'), toMaterialUrl('mat_2'), toMaterialUrl('mat_3')]);
   removeDeletedReference({ id: 'mat_1', type: 'ai' });
   removeDeletedReference({ id: 'uploaded', localId: 'mat_2', type: 'uploaded' });
-  expect(references()).toEqual([toMaterialAddress('mat_3')]);
+  expect(references()).toEqual([toMaterialUrl('mat_3')]);
 });

@@ -2,7 +2,7 @@
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { chooseFiles } from '@/lib/generator/project-file/pickers';
-import { toMaterialAddress } from '@/lib/materials/material-address';
+import { toMaterialUrl } from '@/lib/materials/material-url';
 import { useGeneratorStore } from '@/stores/generator';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { importEach } from '../materials/import-each';
@@ -47,15 +47,15 @@ async function importWithoutHost(file: File, account: AccountScope): Promise<str
   return (await importFileInPage(file, { account })).url;
 }
 
-/** Lets the user choose files in the system's dialog. Calls `onWork` as soon as no second dialog may be opened. */
-export async function uploadReferenceFiles(limit: Limit, onWork = () => {}): Promise<void> {
+/** Lets the user choose files in the system's dialog. Calls `onBusy` as soon as no second dialog may be opened. */
+export async function uploadReferenceFiles(limit: Limit, onBusy = () => {}): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) {
     const files = await chooseFiles({ accept: 'image/*', multiple: true });
-    onWork();
+    onBusy();
     return addDroppedReferences(files, limit);
   }
-  onWork();
+  onBusy();
   const account = captureAccount();
   const chosen = await bridge.materials.importFiles();
   const room = countFreeReferences(limit, useGeneratorStore.getState().selectedReferences.length);
@@ -84,7 +84,9 @@ export async function replaceStoredReference({ formerUrl, url }: StoredMaterial)
   const { expectedNamespace: owner, isCurrent } = captureAccount();
   await noteFormerImageId(owner, url, await getOrderImageName(owner, formerUrl)).catch(() => {}); // the storage may be full
   if (!isCurrent()) return;
-  setSelectedReferences((references) => [...new Set(references.map((one) => (one === formerUrl ? url : one)))]);
+  setSelectedReferences((references) => [
+    ...new Set(references.map((reference) => (reference === formerUrl ? url : reference))),
+  ]);
 }
 
 /** Removes a deleted image from the references, by the URL of its card or of its copy on this device. */
@@ -92,6 +94,6 @@ export function removeDeletedReference({ id, localId = id }: DeletedMaterial): v
   const { results, selectedReferences, setSelectedReferences } = useGeneratorStore.getState();
   if (selectedReferences.length === 0) return;
   const cards = results.filter((card) => hasId(card, id) || hasId(card, localId));
-  const addresses = new Set([toMaterialAddress(localId), ...cards.map(({ url }) => url)]);
-  setSelectedReferences((references) => references.filter((url) => !addresses.has(url)));
+  const urls = new Set([toMaterialUrl(localId), ...cards.map(({ url }) => url)]);
+  setSelectedReferences((references) => references.filter((url) => !urls.has(url)));
 }

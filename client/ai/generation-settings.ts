@@ -21,7 +21,7 @@ export async function loadGenerationSettings(isSignedIn: boolean): Promise<Gener
 export async function saveGenerationSettings(isSignedIn: boolean, change: GenerationSettings): Promise<void> {
   try {
     if (!isSignedIn) {
-      localStorage.setItem(GUEST_KEY, JSON.stringify({ ...readWhatIsLeft(GUEST_KEY), ...change }));
+      localStorage.setItem(GUEST_KEY, JSON.stringify({ ...readStoredOrEmpty(GUEST_KEY), ...change }));
       return;
     }
     const { expectedNamespace } = captureAccount();
@@ -89,7 +89,7 @@ function parseStored(text: string | null): Readonly<Record<string, unknown>> {
 }
 
 /** Ignores damaged settings, which mustn't prevent new ones from being stored. */
-function readWhatIsLeft(key: string): Readonly<Record<string, unknown>> {
+function readStoredOrEmpty(key: string): Readonly<Record<string, unknown>> {
   try {
     return readStored(key);
   } catch {

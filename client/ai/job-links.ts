@@ -62,36 +62,36 @@ class HostJobLink implements JobLink {
     this.#removeListeners = () => {
       for (const remove of removers) remove();
     };
-    return this.#applyAnswer(this.#aiJobs.getState());
+    return this.#applyResponse(this.#aiJobs.getState());
   }
 
   connect(): void {
     if (this.phase !== 'closed') return;
     this.#change('connecting', 'Connecting');
-    this.#applyAnswer(this.#aiJobs.connect());
+    this.#applyResponse(this.#aiJobs.connect());
   }
 
   reconnect(): void {
     this.#change('connecting', 'Reconnecting');
-    this.#applyAnswer(this.#aiJobs.reconnect());
+    this.#applyResponse(this.#aiJobs.reconnect());
   }
 
   send(message: AiJobClientMessage): void {
     if (this.phase !== 'connected') return;
     switch (message.type) {
       case 'subscribe':
-        this.#watch(this.#aiJobs.subscribe(message.predictionIds, message.tabId));
+        this.#closeOnFailure(this.#aiJobs.subscribe(message.predictionIds, message.tabId));
         break;
       case 'unsubscribe':
-        this.#watch(this.#aiJobs.unsubscribe(message.predictionIds));
+        this.#closeOnFailure(this.#aiJobs.unsubscribe(message.predictionIds));
         break;
       case 'ping':
-        this.#watch(this.#aiJobs.ping());
+        this.#closeOnFailure(this.#aiJobs.ping());
     }
   }
 
   close(reason: string): void {
-    this.#watch(this.#aiJobs.disconnect());
+    this.#closeOnFailure(this.#aiJobs.disconnect());
     this.#change('closed', reason);
   }
 
@@ -99,21 +99,21 @@ class HostJobLink implements JobLink {
     this.#removeListeners();
     this.#events = null;
     this.phase = 'closed';
-    this.#watch(this.#aiJobs.disconnect());
+    this.#closeOnFailure(this.#aiJobs.disconnect());
   }
 
   /** Applies a returned state because the host reports only changes and this page may have missed one. */
-  #applyAnswer(answer: Promise<AiJobSocketState>): Promise<void> {
+  #applyResponse(response: Promise<AiJobSocketState>): Promise<void> {
     const events = this.#events;
-    return this.#watch(
-      answer.then((state) => {
+    return this.#closeOnFailure(
+      response.then((state) => {
         if (events === this.#events) this.#apply(state);
       }),
     );
   }
 
   /** Treats a failed call as a closed connection because a host that doesn't respond follows no jobs. */
-  async #watch(call: Promise<unknown>): Promise<void> {
+  async #closeOnFailure(call: Promise<unknown>): Promise<void> {
     const events = this.#events;
     try {
       await call;
@@ -195,12 +195,12 @@ export class PageJobLink implements JobLink {
         if (socket === this.#socket) listener(event);
       });
     on('open', () => {
-      this.#heartbeat = window.setInterval(() => this.#checkLife(), HEARTBEAT_INTERVAL_MS);
+      this.#heartbeat = window.setInterval(() => this.#sendHeartbeat(), HEARTBEAT_INTERVAL_MS);
       this.#events?.onPhase('connected', 'open');
     });
     on('message', ({ data }) => this.#receive(data));
     on('close', ({ code }) => {
-      this.#forget();
+      this.#clearSocket();
       this.#events?.onPhase('closed', `closed with code ${code}`);
     });
     this.#events?.onPhase('connecting', 'opening');
@@ -218,7 +218,7 @@ export class PageJobLink implements JobLink {
     this.#events?.onMessage(message);
   }
 
-  #checkLife(): void {
+  #sendHeartbeat(): void {
     this.send({ type: 'ping' });
     window.clearTimeout(this.#pongTimer);
     this.#pongTimer = window.setTimeout(() => {
@@ -229,11 +229,11 @@ export class PageJobLink implements JobLink {
 
   #drop(code: number, reason: string): void {
     const socket = this.#socket;
-    this.#forget();
+    this.#clearSocket();
     socket?.close(code, reason);
   }
 
-  #forget(): void {
+  #clearSocket(): void {
     this.#socket = null;
     window.clearInterval(this.#heartbeat);
     window.clearTimeout(this.#pongTimer);

@@ -42,12 +42,13 @@ export function parseJobUpdate(message: unknown): AiJobUpdate | null {
     type,
     predictionId,
     status,
-    imageId: textIfSaid(message.imageId),
-    imageUrl: textIfSaid(message.imageUrl),
-    lastError: textIfSaid(message.lastError),
+    imageId: readNullableText(message.imageId),
+    imageUrl: readNullableText(message.imageUrl),
+    lastError: readNullableText(message.lastError),
     timestamp: typeof timestamp === 'number' && timestamp ? timestamp : Date.now(),
   };
 }
 
 /** Keeps null, which means "none", apart from undefined, which means "not mentioned". */
-const textIfSaid = (value: unknown): string | null | undefined => (value === null ? null : textOrUndefined(value));
+const readNullableText = (value: unknown): string | null | undefined =>
+  value === null ? null : textOrUndefined(value);

@@ -55,15 +55,15 @@ export async function findLocalCopies(records: readonly AiResultRecord[]): Promi
 
 const COPIES_AT_ONCE = 4;
 
-interface WantedCopy {
+interface PendingCopy {
   readonly record: AiResultRecord;
   readonly account: AccountScope;
 }
 
 /** Downloads the cloud's images to this device, a few at a time. */
 export class LocalCopies {
-  readonly #wanted: WantedCopy[] = [];
-  readonly #begun = new Set<string>();
+  readonly #pending: PendingCopy[] = [];
+  readonly #startedIds = new Set<string>();
   readonly #deletedIds = new Set<string>();
   #workers = 0;
 
@@ -71,34 +71,34 @@ export class LocalCopies {
     if (!getDesktopBridge()) return;
     for (const { record, copy } of results) {
       const isDone = copy && (copy.generationMeta || !record.generationMeta);
-      if (isDone || this.#begun.has(record.id)) continue;
-      this.#begun.add(record.id);
-      this.#wanted.push({ record, account });
+      if (isDone || this.#startedIds.has(record.id)) continue;
+      this.#startedIds.add(record.id);
+      this.#pending.push({ record, account });
     }
-    while (this.#workers < Math.min(COPIES_AT_ONCE, this.#wanted.length)) this.#work();
+    while (this.#workers < Math.min(COPIES_AT_ONCE, this.#pending.length)) this.#runWorker();
   }
 
   /** Keeps a deleted image from being stored again, even if its download is in flight. */
-  forget(id: string): void {
+  markDeleted(id: string): void {
     this.#deletedIds.add(id);
   }
 
-  isForgotten(id: string): boolean {
+  isDeleted(id: string): boolean {
     return this.#deletedIds.has(id);
   }
 
-  async #work(): Promise<void> {
+  async #runWorker(): Promise<void> {
     this.#workers += 1;
-    for (let next = this.#wanted.shift(); next; next = this.#wanted.shift()) await this.#copy(next);
+    for (let next = this.#pending.shift(); next; next = this.#pending.shift()) await this.#copy(next);
     this.#workers -= 1;
     if (this.#workers === 0) triggerRecentMaterialsUpdate();
   }
 
-  async #copy({ record, account }: WantedCopy): Promise<void> {
+  async #copy({ record, account }: PendingCopy): Promise<void> {
     const { id } = record;
     const isWanted = () => account.isCurrent() && !this.#deletedIds.has(id);
     const material = isWanted() ? await saveLocalCopy(record, account) : null;
-    if (!material) this.#begun.delete(id);
+    if (!material) this.#startedIds.delete(id);
     else if (!isWanted() && account.isCurrent()) await deleteCopy(material);
   }
 }

@@ -22,16 +22,16 @@ export const useKnownTier = (): number | null =>
 /** Starts or stops the downloads according to the user's plan. Returns a function that cancels a pending start. */
 export function runWebDownloadSyncPolicy(userId: string | null, tier: number | null): () => void {
   if (getDesktopBridge() || !userId || tier === null) return () => {};
-  const end = new AbortController();
+  const controller = new AbortController();
   const report = (error: unknown) => {
-    if (!end.signal.aborted) console.error('[AIGeneratorPanel] Grace period sync check failed:', error);
+    if (!controller.signal.aborted) console.error('[AIGeneratorPanel] Grace period sync check failed:', error);
   };
   const isFree = tier === SUBSCRIPTION_TIERS.FREE;
   if (!isFree) loadSyncManager().then((syncManager) => syncManager.stop(), report);
   const start = isFree ? startDownloads : keepUploads;
-  const cancel = scheduleAfterPageSettled(() => start(userId, end.signal).catch(report));
+  const cancel = scheduleAfterPageSettled(() => start(userId, controller.signal).catch(report));
   return () => {
-    end.abort();
+    controller.abort();
     cancel();
   };
 }

@@ -20,7 +20,7 @@ class FakeSocket extends EventTarget {
     this.readyState = 1;
     this.dispatchEvent(new Event('open'));
   }
-  say(message: object) {
+  receive(message: object) {
     this.dispatchEvent(new MessageEvent('message', { data: JSON.stringify(message) }));
   }
   end(code: number) {
@@ -65,7 +65,7 @@ it('opens for jobs, reconnects after each loss, and closes when unused', () => {
   last().open();
   expect(last().url).toBe(`${location.origin.replace('http', 'ws')}/api/ai/jobs/ws`);
   expect(last().sent).toMatchObject([{ type: 'subscribe', predictionIds: ['a'] }]);
-  last().say({ type: 'prediction_failed', predictionId: 'a', status: 'failed', lastError: 'x' });
+  last().receive({ type: 'prediction_failed', predictionId: 'a', status: 'failed', lastError: 'x' });
   expect(onUpdate).toHaveBeenCalledWith(expect.objectContaining({ lastError: 'x' }));
 
   last().end(1000);
@@ -82,7 +82,7 @@ it('opens for jobs, reconnects after each loss, and closes when unused', () => {
   last().open();
 
   vi.advanceTimersByTime(30_000);
-  last().say({ type: 'pong' });
+  last().receive({ type: 'pong' });
   const silent = last();
   vi.advanceTimersByTime(40_000);
   expect(silent.closedWith).toEqual([4000, 'Pong timeout']);
@@ -92,7 +92,7 @@ it('opens for jobs, reconnects after each loss, and closes when unused', () => {
 
   connection.unregisterPrediction('a');
   vi.advanceTimersByTime(29_000);
-  last().say({ type: 'pong' });
+  last().receive({ type: 'pong' });
   vi.advanceTimersByTime(1000);
   expect(last().closedWith).toEqual([1000, 'No pending jobs']);
   const count = FakeSocket.all.length;
@@ -115,12 +115,12 @@ it('closes with the session that opened it', () => {
   const { setSession } = useSessionStore.getState();
   setSession(sampleSession('ada'));
   follow('a');
-  const ofAda = last();
-  ofAda.open();
+  const adasSocket = last();
+  adasSocket.open();
   setSession(sampleSession('bob'));
-  expect(ofAda.closedWith).toEqual([1000, 'Signed out']);
+  expect(adasSocket.closedWith).toEqual([1000, 'Signed out']);
   vi.advanceTimersByTime(1000);
-  expect(last()).not.toBe(ofAda);
+  expect(last()).not.toBe(adasSocket);
   setSession(null);
 });
 

@@ -6,7 +6,7 @@ import { type AiPredictionRecord, parsePredictions, requestPredictions } from '.
 const QUICK_POLL_MS = 5000;
 const SLOW_POLL_MS = 10_000;
 /** Jobs that have been pending for longer are polled less often. */
-const QUICK_POLL_LIMIT_MS = 5 * 60_000;
+const QUICK_POLL_DURATION_MS = 5 * 60_000;
 
 export interface PredictionPollerOptions {
   /** Called at each poll. */
@@ -29,7 +29,7 @@ export class PredictionPoller {
   /** Polls at once, then regularly. Call it again when the predictions change. */
   start(oldestStartTime: number): void {
     clearInterval(this.#timer);
-    const isQuick = Date.now() - oldestStartTime < QUICK_POLL_LIMIT_MS;
+    const isQuick = Date.now() - oldestStartTime < QUICK_POLL_DURATION_MS;
     this.#timer = setInterval(() => this.#poll(), isQuick ? QUICK_POLL_MS : SLOW_POLL_MS);
     this.#poll();
   }

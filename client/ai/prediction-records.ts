@@ -51,7 +51,7 @@ export interface FailedAiJob {
 }
 
 /** Per job. */
-const MOST_IMAGES = 10;
+const MAX_IMAGES_PER_JOB = 10;
 
 export interface AiResultsPage {
   readonly results: readonly AiResultRecord[];
@@ -76,8 +76,8 @@ export function requestPredictions(
   return universalFetch(`/api/ai/predictions${query}`, { cache: 'no-store', expectedNamespace });
 }
 
-export const parsePredictions = (answer: unknown): readonly AiPredictionRecord[] =>
-  parseList(isRecord(answer) ? answer.predictions : null, parsePrediction);
+export const parsePredictions = (body: unknown): readonly AiPredictionRecord[] =>
+  parseList(isRecord(body) ? body.predictions : null, parsePrediction);
 
 /** Parse the response with `parseJobs`. The service omits unknown jobs. */
 export const requestJobs = (
@@ -91,8 +91,8 @@ export const requestJobs = (
     signal,
   });
 
-export const parseJobs = (answer: unknown): readonly AiJobRecord[] =>
-  parseList(isRecord(answer) ? answer.jobs : null, parseJob);
+export const parseJobs = (body: unknown): readonly AiJobRecord[] =>
+  parseList(isRecord(body) ? body.jobs : null, parseJob);
 
 /** Converts a polled record into the update that the socket would have sent. */
 export const toJobUpdate = ({
@@ -177,5 +177,5 @@ function parseResult(fields: Fields): AiResultRecord | null {
 
 function parseFailedJob(fields: Fields): FailedAiJob | null {
   const jobId = nonEmptyText(fields.jobId);
-  return jobId ? { jobId, numImages: Math.min(toNumber(fields.numImages), MOST_IMAGES) } : null;
+  return jobId ? { jobId, numImages: Math.min(toNumber(fields.numImages), MAX_IMAGES_PER_JOB) } : null;
 }

@@ -1,9 +1,9 @@
 // Prepares reference images for a job. The service reads only its own URLs, so all other images are sent as bytes.
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
-import { drawInFrame } from '@/lib/utils/image/drawing-frame';
+import { drawInFrame } from '@/lib/utils/image/draw-in-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
 import { copyToCloud } from '../materials/copy-to-cloud';
 import { fetchImage, isServiceUrl } from '../materials/fetch-image';
@@ -58,9 +58,9 @@ export const findRunningUploads = (urls: readonly string[]): readonly Promise<vo
   urls.flatMap((url) => runningUploads.get(url) ?? []);
 
 async function findCloudUrl(url: string): Promise<string | null> {
-  const materialId = getAddressedMaterialId(url);
-  const address = materialId ? (await findMaterial(materialId))?.remoteUrl : url;
-  return address && isServiceUrl(address) ? address : null;
+  const materialId = getMaterialIdFromUrl(url);
+  const remoteUrl = materialId ? (await findMaterial(materialId))?.remoteUrl : url;
+  return remoteUrl && isServiceUrl(remoteUrl) ? remoteUrl : null;
 }
 
 async function readBytes(url: string, expectedNamespace?: StorageNamespace) {

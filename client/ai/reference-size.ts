@@ -1,5 +1,5 @@
 // Measures reference images because some models charge for their size.
-import { measurePicture } from '@/lib/utils/image/load-picture';
+import { getImageSize } from '@/lib/utils/image/prepare-image';
 import { useGeneratorStore } from '@/stores/generator';
 import { loadImageBlob } from '../images/desktop-images';
 
@@ -25,14 +25,14 @@ export async function updateReferenceMegapixels(references: readonly string[]): 
 
 async function measureAll(references: readonly string[]): Promise<number> {
   let megapixels = 0;
-  for (const url of references) megapixels += await measureImage(url);
+  for (const url of references) megapixels += await measureReference(url);
   return megapixels;
 }
 
 /** An image that can't be loaded counts as one megapixel. */
-async function measureImage(address: string): Promise<number> {
+async function measureReference(url: string): Promise<number> {
   try {
-    const { width, height } = await measurePicture(await loadImageBlob(address), 'Failed to load reference image');
+    const { width, height } = await getImageSize(await loadImageBlob(url), 'Failed to load reference image');
     return (width * height) / 1_000_000;
   } catch {
     return 1;

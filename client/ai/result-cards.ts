@@ -1,7 +1,7 @@
 /** Cards of finished images, and how reloaded ones are merged into the panel's list. */
 
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { isLocalAddress, isLocalImageId } from '@/lib/materials/material-address';
+import { isLocalImageId, isLocalUrl } from '@/lib/materials/material-url';
 import { numberOrUndefined, textOrUndefined } from '@/lib/utils/records';
 import type { AiGeneratorResult } from '@/stores/generator';
 import type { AiResultRecord } from './prediction-records';
@@ -77,10 +77,10 @@ export function mergeResultCards(existing: Cards, incoming: Cards, known: Readon
  * The images of a job finish in any order. They keep their displayed places because the user may be about to click one.
  */
 function keepJobsInOrder(cards: Cards, findPlace: (card: AiGeneratorResult) => number): Cards {
-  const ofJobs = new Map<string, AiGeneratorResult[]>();
-  for (const card of cards) if (card.jobId) ofJobs.set(card.jobId, [...(ofJobs.get(card.jobId) ?? []), card]);
-  for (const images of ofJobs.values()) images.sort((one, other) => findPlace(one) - findPlace(other));
-  return cards.map((card) => (card.jobId && ofJobs.get(card.jobId)?.shift()) || card);
+  const cardsByJob = new Map<string, AiGeneratorResult[]>();
+  for (const card of cards) if (card.jobId) cardsByJob.set(card.jobId, [...(cardsByJob.get(card.jobId) ?? []), card]);
+  for (const images of cardsByJob.values()) images.sort((a, b) => findPlace(a) - findPlace(b));
+  return cards.map((card) => (card.jobId && cardsByJob.get(card.jobId)?.shift()) || card);
 }
 
 export function selectNewCards(existing: Cards, incoming: Cards): Cards {
@@ -111,14 +111,14 @@ const getIds = ({ id, remoteId, desktopMaterialId }: AiGeneratorResult) =>
   [remoteId, id, desktopMaterialId].filter((known) => known !== undefined);
 
 /** Compares cloud ids because two cloud images with equal bytes share one copy on this device. */
-function isSameImage(one: AiGeneratorResult, other: AiGeneratorResult): boolean {
-  const [cloudId, otherCloudId] = [getCloudId(one), getCloudId(other)];
+function isSameImage(a: AiGeneratorResult, b: AiGeneratorResult): boolean {
+  const [cloudId, otherCloudId] = [getCloudId(a), getCloudId(b)];
   return !cloudId || !otherCloudId || cloudId === otherCloudId;
 }
 
 /** Keeps values that the newer card lacks and, if there is a local copy, the displayed image. */
 function mergeCard(existing: AiGeneratorResult, incoming: AiGeneratorResult): AiGeneratorResult {
-  const isLocal = isLocalAddress(existing.url) || isLocalAddress(incoming.url);
+  const isLocal = isLocalUrl(existing.url) || isLocalUrl(incoming.url);
   return {
     ...mergeCardFields(existing, incoming),
     id: existing.id,

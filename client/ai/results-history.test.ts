@@ -75,7 +75,7 @@ test('a long history is read to its end while images are added and deleted', asy
   expect(cloud.length).toBeGreaterThan(55);
 
   // Another device deletes two of the displayed images.
-  for (const id of cloud.slice(3, 5)) await other.ask('DELETE', `/api/ai/generate?id=${id}`);
+  for (const id of cloud.slice(3, 5)) await other.request('DELETE', `/api/ai/generate?id=${id}`);
   await readToEnd(history);
   expect(new Set(ids())).toEqual(new Set(cloud));
   expect(ids()).toHaveLength(cloud.length);
@@ -97,7 +97,7 @@ test('without the service, local images are shown, and running jobs are kept', a
   const urls = images().map(({ id }) => id);
   state().resetAll(); // as after a restart
   state().addPrediction({ predictionId: 'p', jobId: 'j', skeletonId: 's', startTime: 1 });
-  service.answerNext({ path: RESULTS, status: 500, times: 2 });
+  service.respondNext({ path: RESULTS, status: 500, times: 2 });
   const history = openHistory();
   expect(await history.reload({})).toBe(false);
   expect(ids().toSorted()).toEqual(urls.toSorted());
@@ -113,7 +113,7 @@ test('without the service, the next page skips no image after a deletion', async
     const data = Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg"><title>${index}</title></svg>`);
     await bridge?.materials.importBytes({ data, fileName: `${index}.svg`, kind: 'ai' });
   }
-  service.answerNext({ path: RESULTS, status: 500 });
+  service.respondNext({ path: RESULTS, status: 500 });
   const history = openHistory();
   expect(await history.reload({})).toBe(false);
   const [newest = ''] = ids();
@@ -157,16 +157,16 @@ test('a list that arrives before the response to the order creates no duplicate 
   if (!bridge || !model) throw new Error('There is no host or no model.');
   const history = openHistory();
   const request: typeof bridge.api.request = async (sent) => {
-    const answer = await bridge.api.request(sent);
+    const response = await bridge.api.request(sent);
     if (sent.url === '/api/ai/queue') await history.reload({});
-    return answer;
+    return response;
   };
   vi.stubGlobal('glimbra', { ...bridge, api: { ...bridge.api, request } });
-  const wish = { description: 'A fox', style: 'flat', usage: null, subUsage: null, numImages: 2, references: [] };
+  const inputs = { description: 'A fox', style: 'flat', usage: null, subUsage: null, numImages: 2, references: [] };
   const follower = new GenerationFollower({ jobs, reloadResults: async () => true });
   const texts = { concurrentJobLimitMessage: '', network: '', serverError: '' };
   await follower.queueGeneration(
-    { ...wish, model, realtimeSearching: false, price: getGenerationPrice(model, 2, 0) },
+    { ...inputs, model, realtimeSearching: false, price: getGenerationPrice(model, 2, 0) },
     texts,
   );
   expect(state().error).toBeNull();

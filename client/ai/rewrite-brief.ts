@@ -16,7 +16,7 @@ const REFUSALS: Readonly<Record<number, RewriteRefusal | 'signed-out'>> = {
 export async function rewriteBrief(brief: DesignBrief, signal: AbortSignal): Promise<RewriteOutcome> {
   const response = await fetchJsonWithChecksum('/api/ai/rewrite', { method: 'POST', body: brief, signal });
   if (!response.ok) return { refusal: REFUSALS[response.status] ?? 'failed' };
-  const answer: unknown = await response.json();
-  const description = isRecord(answer) ? answer.description : undefined;
+  const body: unknown = await response.json();
+  const description = isRecord(body) ? body.description : undefined;
   return isBriefDescription(description) ? { description } : { refusal: 'failed' };
 }

@@ -10,12 +10,12 @@ export interface ToolResult {
   readonly fileName: string;
   readonly displayName: string;
   /** Names the result in log messages. */
-  readonly what: string;
+  readonly label: string;
 }
 
 /** Stores the service's result on this device ahead of the sync. Null when that fails: the account still has it. */
 export async function saveResultLocally(
-  { id, url, fileName, displayName, what }: ToolResult,
+  { id, url, fileName, displayName, label }: ToolResult,
   { expectedNamespace, isCurrent }: AccountScope,
 ): Promise<DesktopMaterial | null> {
   try {
@@ -31,7 +31,7 @@ export async function saveResultLocally(
     if (isCurrent()) triggerRecentMaterialsUpdate();
     return material;
   } catch (error) {
-    console.error(`[Desktop] Failed to cache ${what} locally:`, error);
+    console.error(`[Desktop] Failed to cache ${label} locally:`, error);
     return null;
   }
 }

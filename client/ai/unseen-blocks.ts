@@ -14,10 +14,10 @@ type Ids = readonly string[];
 /** Changes run one after another, so that each blocked image is reported once. */
 let lastChange: Promise<unknown> = Promise.resolve();
 
-function change({ expectedNamespace }: AccountScope, work: (ids: Ids) => Ids | Promise<Ids>): void {
+function change({ expectedNamespace }: AccountScope, update: (ids: Ids) => Ids | Promise<Ids>): void {
   const store = async () => {
     const text = await readNote(expectedNamespace, NOTE);
-    const ids = await work(JSON.parse(text ?? '[]')); // written by this function
+    const ids = await update(JSON.parse(text ?? '[]')); // written by this function
     const changed = ids.length > 0 ? JSON.stringify(ids) : null;
     if (changed !== text) await writeNote(expectedNamespace, NOTE, changed);
   };
@@ -27,8 +27,8 @@ function change({ expectedNamespace }: AccountScope, work: (ids: Ids) => Ids | P
 export const trackPredictions = (added: Ids, account: AccountScope): void =>
   change(account, (ids) => [...new Set([...ids, ...added])]);
 
-export const markPredictionSeen = (id: string, account: AccountScope): void =>
-  change(account, (ids) => ids.filter((one) => one !== id));
+export const markPredictionSeen = (seenId: string, account: AccountScope): void =>
+  change(account, (ids) => ids.filter((id) => id !== seenId));
 
 /** Called with the running predictions each time the service has listed them. */
 export const reportUnseenBlocks = (running: Ids, account: AccountScope): void =>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { useGeneratorStore } from '@/stores/generator';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -21,7 +21,7 @@ beforeEach(() => {
   const closed = { phase: 'closed', updatedAt: 1 } as const;
   host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'a' }),
-    'api.request': sampleAnswer({ predictions: [{ predictionId: 'p', jobId: 'j', status: 'processing' }] }),
+    'api.request': sampleResponse({ predictions: [{ predictionId: 'p', jobId: 'j', status: 'processing' }] }),
     'aiJobs.getState': closed,
     'aiJobs.connect': closed,
     'aiJobs.subscribe': closed,

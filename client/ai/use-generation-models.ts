@@ -27,18 +27,18 @@ export function useGenerationModels(): GenerationModels {
   const areSettingsLoaded = useGeneratorStore((state) => state.settingsLoaded);
 
   useEffect(() => {
-    const say = (error: unknown) => {
+    const handleFailure = (error: unknown) => {
       console.error('Failed to fetch AI models:', error);
       setIsLoading(false);
     };
     return followModelCatalog({
       onCatalog: ({ generation: models, defaults }) => {
         const defaultId = models && chooseCatalogModelId(defaults?.generation, models, null);
-        if (!defaultId) return say(new Error('Model catalog has no valid generation list'));
+        if (!defaultId) return handleFailure(new Error('Model catalog has no valid generation list'));
         setList({ models, defaultId });
         setIsLoading(false);
       },
-      onFailure: say,
+      onFailure: handleFailure,
     });
   }, []);
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { getBuiltInAiModelCatalog } from '@/lib/ai/model-catalog';
 import { useGeneratorStore } from '@/stores/generator';
@@ -18,13 +18,13 @@ beforeEach(() => {
   useGeneratorStore.setState(useGeneratorStore.getInitialState());
 });
 
-type Answer = RemoteApiResponse | Promise<RemoteApiResponse>;
+type ApiResponse = RemoteApiResponse | Promise<RemoteApiResponse>;
 
-async function open(userId: string | null, settings: Answer, models: Answer = sampleAnswer(catalog)) {
-  const answer = ({ url }: RemoteApiRequest) => Promise.resolve(url.includes('/models') ? models : settings);
+async function open(userId: string | null, settings: ApiResponse, models: ApiResponse = sampleResponse(catalog)) {
+  const respond = ({ url }: RemoteApiRequest) => Promise.resolve(url.includes('/models') ? models : settings);
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: userId ?? undefined }),
-    'api.request': answer,
+    'api.request': respond,
   });
   const hook = await renderHook(
     ({ user }: { user: string | null } = { user: userId }) => {
@@ -46,7 +46,7 @@ test.each([
   ['an unknown model', { preferredModel: 'constructor' }, [DEFAULT, 2]],
   ['a new account', { preferredModel: null, batchSize: null }, [DEFAULT, 2]],
 ])("the account's settings are adapted for display, and not written back: %s", async (_, settings, expected) => {
-  const { hook, writes } = await open('ada', sampleAnswer(settings));
+  const { hook, writes } = await open('ada', sampleResponse(settings));
   await isReady(hook);
   await expect.poll(shown).toEqual(expected);
   expect(writes()).toEqual([]);
@@ -54,11 +54,11 @@ test.each([
 
 test('a model that only the service lists stays selected while the catalogue is loading', async () => {
   const later = Promise.withResolvers<RemoteApiResponse>();
-  const { hook } = await open('ada', sampleAnswer({ preferredModel: 'brand-new' }), later.promise);
+  const { hook } = await open('ada', sampleResponse({ preferredModel: 'brand-new' }), later.promise);
   await expect.poll(() => store().settingsLoaded).toBe(true);
   expect(store().selectedModel).toBe('brand-new');
   const [first] = catalog.generation;
-  later.resolve(sampleAnswer({ ...catalog, generation: [{ ...first, id: 'brand-new' }, ...catalog.generation] }));
+  later.resolve(sampleResponse({ ...catalog, generation: [{ ...first, id: 'brand-new' }, ...catalog.generation] }));
   await isReady(hook);
   expect([store().selectedModel, hook.result.current.model?.id]).toEqual(['brand-new', 'brand-new']);
 });
@@ -67,7 +67,7 @@ test('a choice made while the settings are loading is kept, but not for the next
   const later = Promise.withResolvers<RemoteApiResponse>();
   const { hook } = await open('ada', later.promise);
   store().setSelectedModel('flux-3-image');
-  later.resolve(sampleAnswer({ preferredModel: 'qwen-image-3', batchSize: 3 }));
+  later.resolve(sampleResponse({ preferredModel: 'qwen-image-3', batchSize: 3 }));
   await isReady(hook);
   expect(shown()).toEqual(['flux-3-image', 3]);
   localStorage.setItem('ai_advanced_config', '{"batchSize":3}');

@@ -10,7 +10,7 @@ const GUEST_BATCH_SIZE = 2;
 export function useGenerationSettings(userId: string | null): void {
   const lastUserId = useRef(userId);
   useEffect(() => {
-    if (lastUserId.current !== userId) startAnew();
+    if (lastUserId.current !== userId) resetSettings();
     lastUserId.current = userId;
     store().setMaxBatchSize(userId ? getMaxBatchSize() : GUEST_BATCH_SIZE);
     const before = store();
@@ -31,7 +31,7 @@ export function useGenerationSettings(userId: string | null): void {
 }
 
 /** Drops the previous user's choices. */
-function startAnew() {
+function resetSettings() {
   const { selectedModel, batchSize } = useGeneratorStore.getInitialState();
   store().setSelectedModel(selectedModel);
   store().setBatchSize(batchSize);

@@ -31,7 +31,7 @@ export function useToolModels<Kind extends AiModelKind>(
   const [isLoading, setIsLoading] = useState(isDesktopRuntime);
 
   useEffect(() => {
-    const say = (error: unknown) => {
+    const handleFailure = (error: unknown) => {
       console.warn(`[${dialogName}] Failed to load model catalog:`, error);
       setIsLoading(false);
     };
@@ -39,12 +39,12 @@ export function useToolModels<Kind extends AiModelKind>(
       onCatalog: (catalog) => {
         const lists: ModelLists = catalog;
         const listed = lists[kind];
-        if (!listed) return say(new Error(`Model catalog has no valid ${kind} list`));
+        if (!listed) return handleFailure(new Error(`Model catalog has no valid ${kind} list`));
         setModels(listed);
         selectModel((current) => chooseCatalogModelId(current, listed, catalog.defaults?.[kind]) ?? current);
         setIsLoading(false);
       },
-      onFailure: say,
+      onFailure: handleFailure,
     });
   }, [kind, dialogName]);
 

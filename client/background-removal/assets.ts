@@ -2,7 +2,7 @@
 
 import engineUrl from 'onnxruntime-web/ort-wasm-simd-threaded.jspi.wasm?url';
 import { DEFAULT_MODEL_BASE_URL } from '@/config/deployment';
-import { getDesktopBridge, toPageAddress } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, toPageUrl } from '@/desktop/bridge/client.page';
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopModelFileStatus, DesktopModelStatus } from '@/desktop/shared/models';
 import type {
@@ -53,9 +53,9 @@ function findLocalFile(
   { id, sha256 }: OnDeviceModelFile,
   files: readonly DesktopModelFileStatus[],
 ): BackgroundRemovalModelFile {
-  const file = files.find((one) => one.id === id);
+  const file = files.find((file) => file.id === id);
   if (!file) throw new Error('Background removal model is not ready');
-  return { id, sha256, bytes: file.bytes, url: toAbsoluteUrl(toPageAddress(file.url)) };
+  return { id, sha256, bytes: file.bytes, url: toAbsoluteUrl(toPageUrl(file.url)) };
 }
 
 async function prepareLocalFiles(

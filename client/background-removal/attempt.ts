@@ -39,18 +39,18 @@ export async function runBackgroundRemovalAttempt(attempt: BackgroundRemovalAtte
     type: 'module',
   });
   const { promise, resolve, reject } = Promise.withResolvers<Blob>();
-  const silence = new SilenceLimit(provider, reject);
+  const stallTimer = new StallTimer(provider, reject);
 
-  const hear = (message: BackgroundRemovalWorkerMessage) => {
+  const handleMessage = (message: BackgroundRemovalWorkerMessage) => {
     switch (message.type) {
       case 'progress': {
         const { phase, progress, detail } = message;
-        silence.restart(`${phase}:${detail}`);
+        stallTimer.restart(`${phase}:${detail}`);
         return onProgress?.({ phase, progress, detail });
       }
       case 'diagnostic': {
         const { stage, event } = message.diagnostic;
-        silence.restart(stage ? `${stage}:${event}` : event);
+        stallTimer.restart(stage ? `${stage}:${event}` : event);
         return logBackgroundRemovalDiagnostic(message.diagnostic);
       }
       case 'complete':
@@ -59,39 +59,39 @@ export async function runBackgroundRemovalAttempt(attempt: BackgroundRemovalAtte
         return reject(new Error(message.message));
     }
   };
-  const hearSafely = ({ data }: MessageEvent<BackgroundRemovalWorkerMessage>) => {
+  const onMessage = ({ data }: MessageEvent<BackgroundRemovalWorkerMessage>) => {
     try {
-      hear(data);
+      handleMessage(data);
     } catch (error) {
       reject(error);
     }
   };
   const fail = ({ message }: ErrorEvent) => reject(new Error(message || 'Background removal worker failed'));
 
-  const end = new AbortController();
-  worker.addEventListener('message', hearSafely, { signal: end.signal });
-  worker.addEventListener('error', fail, { signal: end.signal });
-  signal?.addEventListener('abort', () => reject(createCancellation()), { signal: end.signal });
+  const controller = new AbortController();
+  worker.addEventListener('message', onMessage, { signal: controller.signal });
+  worker.addEventListener('error', fail, { signal: controller.signal });
+  signal?.addEventListener('abort', () => reject(createCancellation()), { signal: controller.signal });
   try {
     if (signal?.aborted) throw createCancellation();
     logBackgroundRemovalDiagnostic({ level: 'info', event: 'provider_attempt_started', provider });
-    silence.restart('worker_start');
+    stallTimer.restart('worker_start');
     worker.postMessage({ type: 'process', blob, assets, provider } satisfies BackgroundRemovalWorkerRequest);
     return await promise;
   } finally {
-    silence.stop();
-    end.abort();
+    stallTimer.stop();
+    controller.abort();
     worker.terminate();
   }
 }
 
 /** Fails the attempt when its worker sends no message for too long, and reports the last stage. */
-class SilenceLimit {
+class StallTimer {
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly provider: BackgroundRemovalProvider,
-    private readonly giveUp: (error: Error) => void,
+    private readonly onStall: (error: Error) => void,
   ) {}
 
   restart(stage: string): void {
@@ -101,7 +101,7 @@ class SilenceLimit {
     this.timer = setTimeout(() => {
       const details = { timeoutMs };
       logBackgroundRemovalDiagnostic({ level: 'error', event: 'provider_stalled', provider, stage, details });
-      this.giveUp(new BackgroundRemovalProviderTimeoutError(provider, stage, timeoutMs));
+      this.onStall(new BackgroundRemovalProviderTimeoutError(provider, stage, timeoutMs));
     }, timeoutMs);
   }
 

@@ -28,7 +28,7 @@ class SilentWorker extends EventTarget {
     this.isRunning = false;
   }
 
-  say(message: BackgroundRemovalWorkerMessage): void {
+  send(message: BackgroundRemovalWorkerMessage): void {
     this.dispatchEvent(new MessageEvent('message', { data: message }));
   }
 }
@@ -46,7 +46,7 @@ const READY: DesktopModelStatus = {
   }),
 };
 
-const picture = new Blob(['picture']);
+const image = new Blob(['picture']);
 const result = new Blob(['result'], { type: 'image/png' });
 
 let progress: BackgroundRemovalProgress[];
@@ -85,7 +85,7 @@ describe('with a host', () => {
           finish = resolve;
         }),
     });
-    const removal = removeImageBackground(picture, { onProgress });
+    const removal = removeImageBackground(image, { onProgress });
     await vi.waitFor(() => expect(host.calls('models.ensure')).toEqual([['snap']]));
     const event = { version: '0.1.0', fileId: 'depth', fileName: 'a.onnx', fileDownloadedBytes: 1, fileBytes: 2 };
     host.send('models.onProgress', { ...event, modelId: 'snap', downloadedBytes: 1, totalBytes: 3 });
@@ -96,15 +96,15 @@ describe('with a host', () => {
     const worker = await findWorker();
     expect(host.listeners('models.onProgress')).toBe(0);
     const [depth] = BACKGROUND_REMOVAL_MODEL.files;
-    expect(worker.request).toMatchObject({ type: 'process', provider: 'wasm', blob: picture });
+    expect(worker.request).toMatchObject({ type: 'process', provider: 'wasm', blob: image });
     expect(worker.request?.assets.model.depth).toEqual({
       id: 'depth',
       bytes: depth.bytes,
       sha256: depth.sha256,
       url: `${location.origin}/glimbra-local/model/snap/0.1.0/${depth.name}`,
     });
-    worker.say({ type: 'progress', phase: 'processing', progress: 5, detail: 'Depth' });
-    worker.say({ type: 'complete', blob: result });
+    worker.send({ type: 'progress', phase: 'processing', progress: 5, detail: 'Depth' });
+    worker.send({ type: 'complete', blob: result });
     expect(await removal).toBe(result);
     expect(progress.at(-1)).toEqual({ phase: 'processing', progress: 5, detail: 'Depth' });
     expect(worker.isRunning).toBe(false);
@@ -125,14 +125,14 @@ describe('with a host', () => {
     [{ ...READY, state: 'missing' } as const, 'Background removal model is not ready'],
   ])('fails when the model is not ready', async (status, message) => {
     installFakeBridge({ 'models.ensure': status });
-    await expect(removeImageBackground(picture)).rejects.toThrow(message);
+    await expect(removeImageBackground(image)).rejects.toThrow(message);
     expect(SilentWorker.started).toEqual([]);
   });
 
   test("doesn't wait for a cancelled download", async () => {
     const host = installFakeBridge({ 'models.ensure': () => new Promise<DesktopModelStatus>(() => {}) });
     const cancel = new AbortController();
-    const removal = removeImageBackground(picture, { signal: cancel.signal });
+    const removal = removeImageBackground(image, { signal: cancel.signal });
     await vi.waitFor(() => expect(host.calls('models.ensure')).toHaveLength(1));
     cancel.abort();
     await expect(removal).rejects.toMatchObject({
@@ -144,12 +144,12 @@ describe('with a host', () => {
 });
 
 test('without a host the worker loads the files itself', async () => {
-  const removal = removeImageBackground(picture);
+  const removal = removeImageBackground(image);
   const worker = await findWorker();
   expect(worker.request?.assets.model.matting.url).toMatch(
     /^https:\/\/[^/]+\/background-removal\/snap\/0\.1\.0\/snap_matting_0\.1\.0\.onnx$/,
   );
-  worker.say({ type: 'complete', blob: result });
+  worker.send({ type: 'complete', blob: result });
   await removal;
 });
 
@@ -157,10 +157,10 @@ describe('an attempt', () => {
   test('on the GPU is followed by one on the CPU when it fails', async () => {
     const warn = vi.spyOn(console, 'warn').mockReturnValue();
     setGraphicsCard(true);
-    const removal = removeImageBackground(picture, { onProgress });
+    const removal = removeImageBackground(image, { onProgress });
     const first = await findWorker();
     expect(first.request?.provider).toBe('webgpu');
-    first.say({ type: 'error', provider: 'webgpu', message: 'Lost the device' });
+    first.send({ type: 'error', provider: 'webgpu', message: 'Lost the device' });
     const second = await findWorker(2);
     expect(first.isRunning).toBe(false);
     expect(second.request?.provider).toBe('wasm');
@@ -179,12 +179,12 @@ describe('an attempt', () => {
     vi.spyOn(console, 'warn').mockReturnValue();
     const error = vi.spyOn(console, 'error').mockReturnValue();
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    const removal = removeImageBackground(picture);
+    const removal = removeImageBackground(image);
     removal.catch(() => {});
     const worker = await vi.waitUntil(() => SilentWorker.started[0]);
     await vi.advanceTimersByTimeAsync(179_000);
     const diagnostic = { level: 'info', event: 'inference_started', provider: 'wasm', stage: 'depth' } as const;
-    worker.say({ type: 'diagnostic', diagnostic });
+    worker.send({ type: 'diagnostic', diagnostic });
     await vi.advanceTimersByTimeAsync(179_000);
     expect(worker.isRunning).toBe(true);
     await vi.advanceTimersByTimeAsync(1000);
@@ -201,13 +201,13 @@ describe('an attempt', () => {
 
   test('fails when the progress callback throws', async () => {
     vi.spyOn(console, 'warn').mockReturnValue();
-    const removal = removeImageBackground(picture, {
+    const removal = removeImageBackground(image, {
       onProgress: () => {
         throw new Error('The dialog is gone');
       },
     });
     const worker = await findWorker();
-    worker.say({ type: 'progress', phase: 'processing', progress: 5, detail: 'Depth' });
+    worker.send({ type: 'progress', phase: 'processing', progress: 5, detail: 'Depth' });
     await expect(removal).rejects.toThrow('The dialog is gone');
     expect(worker.isRunning).toBe(false);
   });
@@ -215,14 +215,14 @@ describe('an attempt', () => {
   test("isn't followed by another when it is cancelled", async () => {
     setGraphicsCard(true);
     const cancel = new AbortController();
-    const removal = removeImageBackground(picture, { signal: cancel.signal, onProgress });
+    const removal = removeImageBackground(image, { signal: cancel.signal, onProgress });
     const worker = await findWorker();
     cancel.abort();
     await expect(removal).rejects.toMatchObject({ name: 'AbortError' });
     expect(worker.isRunning).toBe(false);
     expect(SilentWorker.started).toHaveLength(1);
     expect(progress).toEqual([]);
-    await expect(removeImageBackground(picture, { signal: cancel.signal })).rejects.toMatchObject({
+    await expect(removeImageBackground(image, { signal: cancel.signal })).rejects.toMatchObject({
       name: 'AbortError',
     });
   });

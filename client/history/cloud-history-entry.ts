@@ -55,8 +55,8 @@ export async function saveCloudHistoryEntry(
   if (!response.ok) {
     throw new Error(`Failed to save cloud history: HTTP ${response.status}`, { cause: response.status });
   }
-  const answer: unknown = await response.json();
-  const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
+  const body: unknown = await response.json();
+  const generation = isRecord(body) && isRecord(body.generation) ? body.generation : {};
   return nonEmptyTextOrNull(generation.id);
 }
 

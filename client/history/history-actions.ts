@@ -33,11 +33,11 @@ export async function restoreCloudHistory(
 ): Promise<HistoryGenerationRecord> {
   const bridge = getDesktopBridge();
   if (!bridge) throw new Error('Desktop bridge unavailable');
-  const image = await bringImage(bridge, entry, expectedNamespace);
+  const image = await importImage(bridge, entry, expectedNamespace);
   return desktopHistoryToRecord(await importCloudHistory(bridge, entry, image, expectedNamespace));
 }
 
-async function bringImage(
+async function importImage(
   bridge: DesktopBridge,
   { aiImage, sourceImage, createdAt }: ListedCloudHistory,
   expectedNamespace: StorageNamespace,

@@ -27,7 +27,7 @@ afterEach(async () => {
   vi.unstubAllEnvs();
 });
 
-const drawing = (name: string) =>
+const createSvg = (name: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><title>${name}</title></svg>`);
 
 const createSnapshot = ({ id, assetUrl }: DesktopMaterial): DesktopEditorSnapshot => ({
@@ -42,7 +42,7 @@ const createSnapshot = ({ id, assetUrl }: DesktopMaterial): DesktopEditorSnapsho
 
 /** Exports an icon and sends it to the account, as the editor and the sync do. */
 async function exportIcon({ bridge }: HostedPage): Promise<DesktopEditorSnapshot> {
-  const material = await bridge.materials.importBytes({ data: drawing('Fox'), fileName: 'Fox.svg' });
+  const material = await bridge.materials.importBytes({ data: createSvg('Fox'), fileName: 'Fox.svg' });
   const snapshot = createSnapshot(material);
   await bridge.history.create('Fox', snapshot, 'export-1');
   await desktopCloudSyncManager.startFullSync();
@@ -87,12 +87,12 @@ test("an export that can't be deleted in the cloud stays listed, unless it was d
 
   const rows = await load();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  service.answerNext({ path: '/api/history', method: 'DELETE', status: 500 });
+  service.respondNext({ path: '/api/history', method: 'DELETE', status: 500 });
   expect(await deleteHistoryItems(rows, captureAccount())).toEqual([]);
   expect(await load()).toHaveLength(1);
 
   page.enter();
-  service.answerNext({ path: '/api/history', method: 'DELETE', status: 500, times: 9 });
+  service.respondNext({ path: '/api/history', method: 'DELETE', status: 500, times: 9 });
   expect(await deleteHistoryItems(await load(), captureAccount())).toHaveLength(1);
   expect(await load()).toEqual([]);
 });
@@ -129,7 +129,7 @@ test('a new device lists every export of the account, and clearing deletes all, 
   expect(await loadLocalHistory(captureAccount())).toHaveLength(521);
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
   expect([await page.bridge.history.list(), await load()]).toEqual([[], []]);
-  service.answerNext({ path: '/api/history', status: 500, times: 9 });
+  service.respondNext({ path: '/api/history', status: 500, times: 9 });
   vi.spyOn(console, 'error').mockReturnValue();
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual([]);
 });
@@ -139,13 +139,13 @@ test("after an upload without a response, the export's new name or deletion stil
   enter();
   vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
   vi.spyOn(console, 'warn').mockReturnValue();
-  const material = await bridge.materials.importBytes({ data: drawing('Owl'), fileName: 'Owl.svg' });
+  const material = await bridge.materials.importBytes({ data: createSvg('Owl'), fileName: 'Owl.svg' });
   const snapshot = createSnapshot(material);
   for (const name of ['Owl', 'Elk']) {
     await bridge.history.create(name, { ...snapshot, selectedPresets: [name] }, `export-${name}`);
   }
   const sync = () => new DesktopCloudSyncManager().startFullSync();
-  service.answerNext({ path: '/api/history', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  service.respondNext({ path: '/api/history', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await sync();
   const [elk, owl] = await load();
   if (!elk || !owl) throw new Error('The exports are missing');
@@ -169,7 +169,7 @@ test('renames an export that only the cloud has, and passes on a refusal', async
   await renameHistoryItem(row, 'Red fox', captureAccount());
   expect(await load()).toMatchObject([{ imageName: 'Red fox' }]);
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  service.answerNext({ path: '/api/history/rename', status: 409, body: { error: 'Taken' } });
+  service.respondNext({ path: '/api/history/rename', status: 409, body: { error: 'Taken' } });
   await expect(renameHistoryItem(row, 'Wolf', captureAccount())).rejects.toThrow('Taken');
 });
 
@@ -185,7 +185,7 @@ async function loadStrip(): Promise<readonly (readonly RecentMaterialItem[])[]> 
 test('the strip shows local images at once, then those of the account, then their local copies', async () => {
   const page = await startHostedPage(service);
   page.enter();
-  await page.bridge.materials.importBytes({ data: drawing('Fox'), fileName: 'Fox.svg' });
+  await page.bridge.materials.importBytes({ data: createSvg('Fox'), fileName: 'Fox.svg' });
   const [here, joined, copied, ...others] = await loadStrip();
   expect(here).toMatchObject([{ displayName: 'Fox' }]);
   expect(joined?.filter(({ id }) => id.startsWith('mat_'))).toHaveLength(1);

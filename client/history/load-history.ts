@@ -49,11 +49,11 @@ async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<re
     const path = `/api/history?limit=${CLOUD_PAGE_LENGTH}&offset=${offset}`;
     const response = await universalFetch(path, { expectedNamespace });
     if (!response.ok) throw new Error((await response.text()) || `HTTP ${response.status}`);
-    const answer: unknown = await response.json();
-    const page: readonly unknown[] = isRecord(answer) && Array.isArray(answer.generations) ? answer.generations : [];
+    const body: unknown = await response.json();
+    const page: readonly unknown[] = isRecord(body) && Array.isArray(body.generations) ? body.generations : [];
     for (const entry of page.map(parseListedHistory)) if (entry) entries.set(entry.id, entry);
     offset += page.length;
-    total = (isRecord(answer) && numberOrUndefined(answer.total)) || Number.POSITIVE_INFINITY;
+    total = (isRecord(body) && numberOrUndefined(body.total)) || Number.POSITIVE_INFINITY;
   }
   return [...entries.values()];
 }
@@ -61,11 +61,11 @@ async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<re
 /** Deleting an image also deletes the exports made from it. */
 async function isDeletedHere({ sync }: DesktopBridge, entry: ListedCloudHistory): Promise<boolean> {
   const { id, exportId, sourceImageId, aiGeneratedImageId } = entry;
-  const answers = await Promise.all([
+  const results = await Promise.all([
     sync.isRemoteDeleted('history-delete', id),
     exportId !== null && sync.isRemoteDeleted('history-delete', exportId),
     sourceImageId !== null && sync.isRemoteDeleted('material-delete', sourceImageId),
     aiGeneratedImageId !== null && sync.isRemoteDeleted('material-delete', aiGeneratedImageId),
   ]);
-  return answers.includes(true);
+  return results.includes(true);
 }

@@ -2,7 +2,7 @@
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
 import type { AccountScope } from '../account/account-scope';
 import { clearAllHistory, deleteHistoryEntry, getHistoryEntries, updateHistoryEntryName } from '../page-db/history-db';
-import { findStoredPicture } from '../page-db/image-blobs';
+import { findStoredImage } from '../page-db/image-blobs';
 import { toStorageUserId } from '../page-db/owner';
 import { describeCloudExport, type ListedCloudHistory } from './cloud-history-record';
 import type { HistoryGenerationRecord } from './history-record';
@@ -19,7 +19,7 @@ export async function restorePageHistory(
 ): Promise<HistoryGenerationRecord> {
   const entry = localEntry ?? (cloudEntry && { timestamp, imageName, ...describeCloudExport(cloudEntry) });
   if (!entry) throw new Error('No image URL available for restoration');
-  const stored = await findStoredPicture(entry, toStorageUserId(userId));
+  const stored = await findStoredImage(entry, toStorageUserId(userId));
   const image = stored?.blob ?? (await downloadImage(cloudEntry));
   return { ...entry, imagePreview: await readAsDataUrl(image), isThumbnail: false };
 }

@@ -10,12 +10,12 @@ import { getIconSetCollectionId, type IconSetSheet } from './sheets';
 
 const KEY_PREFIX = 'glimbra:iconset-deleted:v1:';
 /** Jobs take minutes, so only the latest marks are needed. */
-const MOST_MARKS = 100;
+const MAX_MARKS = 100;
 
 export async function rememberDeletedSet(userId: string, collectionId: string): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) {
-    const marks = [collectionId, ...readMarks(userId)].slice(0, MOST_MARKS);
+    const marks = [collectionId, ...readMarks(userId)].slice(0, MAX_MARKS);
     localStorage.setItem(KEY_PREFIX + userId, JSON.stringify(marks));
     return;
   }

@@ -13,10 +13,10 @@ const key = getIconSetGroupsKey('ada', 'set_1');
 afterEach(() => localStorage.clear());
 
 test('finds grouped icons by name in another version of the set, and notifies other panels', () => {
-  const hear = vi.fn();
-  window.addEventListener(ICONSET_GROUPS_EVENT, hear, { once: true });
+  const onChange = vi.fn();
+  window.addEventListener(ICONSET_GROUPS_EVENT, onChange, { once: true });
   writeIconSetGroups(key, ['Home', 'Search', 'User'], [group('a', [0, 2])]);
-  expect(hear.mock.calls[0]?.[0]).toMatchObject({ detail: { key: 'glimbra:iconset-groups:v1:["ada","set_1"]' } });
+  expect(onChange.mock.calls[0]?.[0]).toMatchObject({ detail: { key: 'glimbra:iconset-groups:v1:["ada","set_1"]' } });
   expect(readIconSetGroups(key, ['New', 'User', 'Home'])).toEqual([group('a', [2, 1])]);
   expect(readIconSetGroups(key, ['Search'])).toEqual([group('a', [])]);
   expect(readIconSetGroups(getIconSetGroupsKey(null, 'set_1'), ['Home'])).toEqual([]);

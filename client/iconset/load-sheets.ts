@@ -44,10 +44,10 @@ export async function importIconSetResults(
   const local = new Map((await listLocalIconSetSheets(userId, signal)).map((sheet) => [sheet.id, sheet]));
   const kept = new Map<string, IconSetSheet>();
   const isDeletedHere = (id: string) => bridge.sync.isRemoteDeleted('material-delete', id);
-  const waiting = sheets.values();
+  const pending = sheets.values();
   let isAnyRefused = false;
-  const work = async () => {
-    for (const sheet of waiting) {
+  const importNext = async () => {
+    for (const sheet of pending) {
       signal.throwIfAborted();
       if (await isDeletedHere(sheet.id)) continue;
       const known = local.get(sheet.id);
@@ -63,7 +63,7 @@ export async function importIconSetResults(
       }
     }
   };
-  await Promise.all(Array.from({ length: IMPORT_WORKERS }, work));
+  await Promise.all(Array.from({ length: IMPORT_WORKERS }, importNext));
   // The host has recorded that these sheets are to be deleted in the cloud.
   if (isAnyRefused) syncInBackground();
   return sheets.flatMap(({ id }) => kept.get(id) ?? []);
@@ -106,11 +106,11 @@ export async function loadIconSetSheets(
   { includeReplacedSheets = false, allowOffline = true }: LoadIconSetOptions = {},
 ): Promise<IconSetSheet[]> {
   const collectionId = getIconSetCollectionId(sheet);
-  const isOfSet = (one: IconSetSheet) => getIconSetCollectionId(one) === collectionId;
+  const isOfSet = (candidate: IconSetSheet) => getIconSetCollectionId(candidate) === collectionId;
   const local = (await listLocalIconSetSheets(userId, signal)).filter(isOfSet);
   const found = new Map<string, IconSetSheet>();
   const add = (sheets: readonly IconSetSheet[]) => {
-    for (const one of sheets) found.set(one.id, one);
+    for (const loaded of sheets) found.set(loaded.id, loaded);
   };
   if (!sheet.generationMeta.iconSet.batch) add([sheet]);
   if (userId) {
@@ -150,14 +150,14 @@ export interface SheetPage {
   /** Unchanged, as sent by the service. */
   readonly pagination: unknown;
   /** The service's full response. */
-  readonly answer: Readonly<Record<string, unknown>>;
+  readonly body: Readonly<Record<string, unknown>>;
 }
 
 export async function readSheetPage(
   query: URLSearchParams,
   userId: string,
   signal: AbortSignal,
-  readAnswer: (response: Response) => Promise<unknown> = readPlainAnswer,
+  readBody: (response: Response) => Promise<unknown> = readJson,
 ): Promise<SheetPage> {
   const sentEdits = countSentEdits();
   const response = await universalFetch(`/api/ai/results?${query}`, {
@@ -165,17 +165,17 @@ export async function readSheetPage(
     signal,
     expectedNamespace: toUserNamespace(userId),
   });
-  const read = await readAnswer(response);
+  const json = await readBody(response);
   signal.throwIfAborted();
-  const answer = isRecord(read) ? read : {};
-  const { results, pagination } = answer;
+  const body = isRecord(json) ? json : {};
+  const { results, pagination } = body;
   const { hasMore, nextCursor } = isRecord(pagination) ? pagination : {};
   return {
     sheets: Array.isArray(results) ? results.flatMap((record: unknown) => parseServiceSheet(record) ?? []) : [],
     sentEdits,
     nextCursor: hasMore === true && typeof nextCursor === 'string' ? nextCursor : null,
     pagination,
-    answer,
+    body,
   };
 }
 
@@ -186,7 +186,7 @@ export class HttpStatusError extends Error {
   }
 }
 
-async function readPlainAnswer(response: Response): Promise<unknown> {
+async function readJson(response: Response): Promise<unknown> {
   if (!response.ok) throw new HttpStatusError(response.status);
   return response.json();
 }

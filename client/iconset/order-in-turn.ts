@@ -9,11 +9,11 @@ let lastVersion: Promise<unknown> = Promise.resolve();
 let allOrders: Promise<unknown> = Promise.resolve();
 
 /** Orders a new version after all earlier orders. `order` gets the sheets still being drawn, including theirs. */
-export function orderVersion<Answer>(
+export function orderVersion<Result>(
   userId: string | null,
   signal: AbortSignal,
-  order: (drawn: readonly IconSetSpec[]) => Promise<Answer>,
-): Promise<Answer> {
+  order: (drawn: readonly IconSetSpec[]) => Promise<Result>,
+): Promise<Result> {
   const turn = allOrders.then(async () => order(await listDrawnSheets(userId, signal)));
   lastVersion = turn.catch(() => {});
   allOrders = lastVersion;
@@ -23,12 +23,12 @@ export function orderVersion<Answer>(
 /**
  * Orders a new image of an icon. It waits only for earlier versions, because an agent's client gives up after a minute.
  */
-export function orderReplacement<Answer>(
+export function orderReplacement<Result>(
   sheets: readonly IconSetSheet[],
   userId: string | null,
   signal: AbortSignal,
-  order: () => Promise<Answer>,
-): Promise<Answer> {
+  order: () => Promise<Result>,
+): Promise<Result> {
   const turn = lastVersion.then(async () => {
     await assertNotRevised(sheets, userId, signal);
     return order();
@@ -52,7 +52,7 @@ export async function assertNotRevised(
 
 async function listDrawnSheets(userId: string | null, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
   if (!userId) return [];
-  const { answer } = await readSheetPage(new URLSearchParams({ workspace: 'iconset', limit: '1' }), userId, signal);
-  const { activePredictions } = parseAiResultsPage(answer);
+  const { body } = await readSheetPage(new URLSearchParams({ workspace: 'iconset', limit: '1' }), userId, signal);
+  const { activePredictions } = parseAiResultsPage(body);
   return (activePredictions ?? []).flatMap(({ generationMeta }) => generationMeta?.iconSet ?? []);
 }

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { applyIconSetEdits, type IconSetCropSheet, type UnreadIcon } from '@/lib/icon-set/crops';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { writeGif } from '@/lib/icon-set/testing/write-gif';
-import { paintPicture, readPixels } from '@/lib/testing/test-images';
+import { paintImage, readPixels } from '@/lib/testing/test-images';
 import { readIconSetCrops } from './read-crops';
 import { createIconSetWorkspaceMemory } from './workspace-memory';
 
@@ -10,7 +10,7 @@ const { signal } = new AbortController();
 
 /** Paints a square into the middle of each cell: red, then green, then blue, and so on. */
 function paintSheet(columns: number, width = 60 * columns, height = width): string {
-  return paintPicture(width, height, (context) => {
+  return paintImage(width, height, (context) => {
     context.fillStyle = 'white';
     context.fillRect(0, 0, width, height);
     context.scale(width / columns, height / columns);
@@ -28,8 +28,8 @@ function sheet(id: string, url: string, icons: string[], more: Partial<IconSetSp
 
 const read = (...sheets: IconSetCropSheet[]) => readIconSetCrops(sheets, signal);
 
-async function look(picture: Blob) {
-  const { width, at } = await readPixels(picture);
+async function inspect(image: Blob) {
+  const { width, at } = await readPixels(image);
   return { width, corner: at(0, 0)[3], middle: at(width >> 1, width >> 1) };
 }
 
@@ -44,13 +44,13 @@ test('cuts a grid into its icons, without the white background', async () => {
     'icon-04-mail',
     'icon-05-plus',
   ]);
-  const pictures = await Promise.all(crops.map(({ png }) => look(png)));
+  const images = await Promise.all(crops.map(({ png }) => inspect(png)));
   const [red, green, blue] = [
     [255, 0, 0, 255],
     [0, 255, 0, 255],
     [0, 0, 255, 255],
   ];
-  expect(pictures).toEqual([red, green, blue, red, green].map((middle) => ({ width: 60, corner: 0, middle })));
+  expect(images).toEqual([red, green, blue, red, green].map((middle) => ({ width: 60, corner: 0, middle })));
 });
 
 test.each([
@@ -81,7 +81,7 @@ test('keeps vector and animated icons as they are', async () => {
   const [drawn, moving] = await read(vector, sheet('g', URL.createObjectURL(gif), ['Spin'], { animation }));
   expect(drawn).toMatchObject({ fileName: 'icon-01-plan', size: 1024, nativeSvg: true });
   expect(drawn?.svg).not.toContain('onload');
-  expect(drawn && (await look(drawn.png))).toEqual({ width: 1024, corner: 0, middle: [0, 0, 255, 255] });
+  expect(drawn && (await inspect(drawn.png))).toEqual({ width: 1024, corner: 0, middle: [0, 0, 255, 255] });
   expect(moving).toMatchObject({ fileName: 'icon-02-spin', size: 32, png: moving?.animation?.frames[0]?.png });
   expect(moving?.animation?.preview.type).toBe('image/apng');
 });
@@ -123,7 +123,7 @@ test('an unreadable sheet hides no others, and its icons reappear once they are 
   expect(await names(base, wide)).toEqual(['icon-01-home', 'icon-02-find']);
   expect(unread).toMatchObject([
     { index: 2, name: 'User', sourceId: 'wide', sourceIndex: 0, canReload: false, isWholeSheet: true },
-    { index: 3, name: 'Mail', hasOlderPicture: false },
+    { index: 3, name: 'Mail', hasOlderImage: false },
   ]);
   expect(await names(base, wide, again)).toEqual(['icon-01-home', 'icon-02-find', 'icon-04-mail']);
   expect(unread).toMatchObject([{ name: 'User', isWholeSheet: false }]);

@@ -28,10 +28,10 @@ export interface SetPart {
   readonly icons: readonly IconSetCrop[];
   readonly unread: readonly UnreadIcon[];
   /** Icons whose newest pictures are still being read. */
-  readonly awaited: readonly IconSetCell[];
+  readonly pending: readonly IconSetCell[];
 }
 
-const PATIENCE_MS = 1000;
+const PROGRESS_DELAY_MS = 1000;
 
 /** Reads all icons of a set, with regenerated ones in place of the old. `sheets` must have the base sheets in order. */
 export async function readIconSetCrops(
@@ -41,36 +41,36 @@ export async function readIconSetCrops(
 ): Promise<readonly IconSetCrop[]> {
   const load = createLoader(signal, memory, expectedNamespace);
   const cells = placeCells(sheets);
-  let isLate = false;
-  const showPart = () => isLate && !signal.aborted && onPart?.(describePart(cells));
-  const patience = setTimeout(() => {
-    isLate = true;
+  let isSlow = false;
+  const showPart = () => isSlow && !signal.aborted && onPart?.(describePart(cells));
+  const progressTimer = setTimeout(() => {
+    isSlow = true;
     showPart();
-  }, PATIENCE_MS);
-  const pictures = Map.groupBy(
-    cells.flatMap((cell) => cell.pictures),
+  }, PROGRESS_DELAY_MS);
+  const imagesBySheet = Map.groupBy(
+    cells.flatMap((cell) => cell.images),
     ({ sheet }) => sheet,
   );
-  const read = async ([sheet, own]: readonly [IconSetCropSheet, readonly Picture[]]) => {
+  const read = async ([sheet, own]: readonly [IconSetCropSheet, readonly CellImage[]]) => {
     try {
       const icons = await load(sheet);
-      for (const picture of own) picture.crop = icons[picture.index];
+      for (const image of own) image.crop = icons[image.index];
     } catch (failure) {
       signal.throwIfAborted();
       if (!onUnread) throw failure;
-      for (const picture of own) picture.failure = failure;
+      for (const image of own) image.failure = failure;
     }
-    for (const picture of own) picture.isRead = true;
+    for (const image of own) image.isRead = true;
     showPart();
   };
-  await mapConcurrently([...pictures], MAX_WORKERS, read).finally(() => clearTimeout(patience));
+  await mapConcurrently([...imagesBySheet], MAX_WORKERS, read).finally(() => clearTimeout(progressTimer));
   signal.throwIfAborted();
   const { icons, unread } = describePart(cells);
   onUnread?.(unread);
   return icons;
 }
 
-interface Picture {
+interface CellImage {
   readonly sheet: IconSetCropSheet;
   /** The place in the sheet. */
   readonly index: number;
@@ -82,7 +82,7 @@ interface Picture {
 interface Cell {
   readonly place: IconSetCell & Pick<IconSetCrop, 'monochrome'>;
   /** The original picture, followed by regenerated ones. */
-  readonly pictures: Picture[];
+  readonly images: CellImage[];
 }
 
 function placeCells(sheets: readonly IconSetCropSheet[]): Cell[] {
@@ -97,7 +97,7 @@ function placeCells(sheets: readonly IconSetCropSheet[]): Cell[] {
       const index = offset + sourceIndex;
       const fileName = iconSetIconFileName(name, index);
       const place = { index, name, fileName, monochrome, sourceId: sheet.id, sourceIndex };
-      const cell = { place, pictures: [{ sheet, index: sourceIndex, isRead: false }] };
+      const cell = { place, images: [{ sheet, index: sourceIndex, isRead: false }] };
       cells.push(cell);
       known.set(describeCell(sheet.id, sourceIndex), cell);
     }
@@ -105,14 +105,14 @@ function placeCells(sheets: readonly IconSetCropSheet[]): Cell[] {
   for (const sheet of sheets) {
     const { replacement } = sheet.generationMeta.iconSet;
     const cell = replacement && known.get(describeCell(replacement.sourceId, replacement.index));
-    cell?.pictures.push({ sheet, index: 0, isRead: false });
+    cell?.images.push({ sheet, index: 0, isRead: false });
   }
   return cells;
 }
 
 function describePart(cells: readonly Cell[]): SetPart {
-  const isRead = ({ pictures }: Cell) => pictures.every((picture) => picture.isRead);
-  const findCrop = ({ pictures }: Cell) => pictures.findLast(({ crop }) => crop)?.crop;
+  const isRead = ({ images }: Cell) => images.every((image) => image.isRead);
+  const findCrop = ({ images }: Cell) => images.findLast(({ crop }) => crop)?.crop;
   const readable = new Set(cells.flatMap((cell) => (findCrop(cell) ? cell.place.sourceId : [])));
   const read = cells.filter(isRead);
   return {
@@ -121,18 +121,18 @@ function describePart(cells: readonly Cell[]): SetPart {
       return crop ? { ...crop, ...cell.place } : [];
     }),
     unread: read.flatMap((cell) => {
-      const failure = cell.pictures.at(-1)?.failure;
+      const failure = cell.images.at(-1)?.failure;
       if (failure === undefined) return [];
       const { monochrome: _, ...place } = cell.place;
       return {
         ...place,
         reason: describeError(failure),
         canReload: failure instanceof NotLoaded,
-        hasOlderPicture: findCrop(cell) !== undefined,
+        hasOlderImage: findCrop(cell) !== undefined,
         isWholeSheet: !readable.has(place.sourceId),
       };
     }),
-    awaited: cells.filter((cell) => !isRead(cell)).map(({ place }) => place),
+    pending: cells.filter((cell) => !isRead(cell)).map(({ place }) => place),
   };
 }
 
@@ -176,7 +176,7 @@ function getCropCacheKey({ url, generationMeta }: IconSetCropSheet): string {
 
 function estimateBytes(crops: readonly IconSetCrop[]): number {
   return crops.reduce((sum, { png, svg = '', animation }) => {
-    const pictures = animation ? [png, animation.preview, ...animation.frames.map((frame) => frame.png)] : [png];
-    return sum + 2 * svg.length + pictures.reduce((bytes, { size }) => bytes + size, 0);
+    const images = animation ? [png, animation.preview, ...animation.frames.map((frame) => frame.png)] : [png];
+    return sum + 2 * svg.length + images.reduce((bytes, { size }) => bytes + size, 0);
   }, 0);
 }

@@ -4,8 +4,8 @@
  */
 export function acquireTabLock(name: string): Promise<(() => void) | null> {
   return new Promise((resolve) => {
-    const hold = (lock: Lock | null) => (lock ? new Promise<void>((end) => resolve(end)) : resolve(null));
-    const ask = async () => navigator.locks.request(name, { ifAvailable: true }, hold);
-    ask().catch(() => resolve(() => {}));
+    const holdLock = (lock: Lock | null) => (lock ? new Promise<void>((end) => resolve(end)) : resolve(null));
+    const requestLock = async () => navigator.locks.request(name, { ifAvailable: true }, holdLock);
+    requestLock().catch(() => resolve(() => {}));
   });
 }

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { drawInFrame } from '@/lib/utils/image/drawing-frame';
+import { drawInFrame } from '@/lib/utils/image/draw-in-frame';
 import { enableCrashGuard } from './crash-guard';
 import { createDesktopImageObjectUrl } from './desktop-images';
 

@@ -5,18 +5,18 @@
  */
 
 import { sha256Hex } from '@/lib/utils/hash-text';
-import { isDrawing, watchDrawings } from '@/lib/utils/image/drawing-frame';
+import { isSvg, setDrawGuard } from '@/lib/utils/image/draw-in-frame';
 import { readImageRefusal } from '@/lib/utils/image/image-refusal';
 
 const PREFIX = 'glimbra:drawing:';
 
 const crashing = new Set<string>();
 
-const nameNote = async (file: Blob): Promise<string> => PREFIX + (await sha256Hex(await file.arrayBuffer()));
+const createNoteKey = async (file: Blob): Promise<string> => PREFIX + (await sha256Hex(await file.arrayBuffer()));
 
 /** Whether drawing the file has crashed a page, or would have. */
 export const hasCrashedPage = async (file: Blob): Promise<boolean> =>
-  crashing.size > 0 && crashing.has(await nameNote(file));
+  crashing.size > 0 && crashing.has(await createNoteKey(file));
 
 /** Call it in pages without a host, before they show any image. */
 export function enableCrashGuard(): void {
@@ -24,33 +24,33 @@ export function enableCrashGuard(): void {
     for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX)) crashing.add(key);
   });
   let last: Promise<unknown> = Promise.resolve();
-  watchDrawings((file, draw) => {
+  setDrawGuard((file, draw) => {
     const drawn = last.then(async () => {
-      if (!isDrawing(file)) return draw();
-      const note = await nameNote(file);
+      if (!isSvg(file)) return draw();
+      const note = await createNoteKey(file);
       tryStorage(() => localStorage.setItem(note, ''));
-      const answer = await draw().catch((error: unknown) => {
-        if (readImageRefusal(error)?.reason !== 'endless') forget(note);
+      const result = await draw().catch((error: unknown) => {
+        if (readImageRefusal(error)?.reason !== 'endless') removeNote(note);
         else crashing.add(note);
         throw error;
       });
-      forget(note);
-      return answer;
+      removeNote(note);
+      return result;
     });
     last = drawn.catch(() => {});
     return drawn;
   });
 }
 
-function forget(note: string): void {
+function removeNote(note: string): void {
   crashing.delete(note);
   tryStorage(() => localStorage.removeItem(note));
 }
 
 /** Ignores failures because private windows have no storage, and elsewhere it may be full. */
-function tryStorage(use: () => void): void {
+function tryStorage(action: () => void): void {
   try {
-    use();
+    action();
   } catch (error) {
     console.warn('[Images] No note of a drawing could be kept:', error);
   }

@@ -1,7 +1,7 @@
 /** Uploads images that exist only on this device, before the service is to work with them. */
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { CLOUD_KINDS, DEVICE_KINDS, readCloudKind } from '@/lib/materials/kinds';
-import { getAddressedMaterialId, isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl, isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-url';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
 import { useEditorStore } from '@/stores/editor';
@@ -25,14 +25,14 @@ export interface CloudImageIds {
 
 /** Returns the image with its id and URL in the cloud, and uploads it first if that is necessary and allowed. */
 export async function prepareDesktopMaterialForAiJob(image: AiJobImage): Promise<AiJobImage> {
-  if (!isDesktopMaterialId(image.imageId)) return toCloudAddress(image);
+  if (!isDesktopMaterialId(image.imageId)) return withCloudUrl(image);
   if (!canSyncToCloud()) return image;
   const material = await findMaterial(image.imageId);
   if (!material) throw new Error('Desktop material not found');
   // A private image can be sent with a job even when it mustn't be stored in the account.
-  const mayLeave =
+  const isUploadAllowed =
     !DEVICE_KINDS[material.kind].isPrivate || (await isCloudCopyAllowed(material.namespace).catch(() => false));
-  return mayLeave ? toCloudImage(material, image) : image;
+  return isUploadAllowed ? toCloudImage(material, image) : image;
 }
 
 /** The editor's image. Null when there is none, or when it isn't stored. */
@@ -56,8 +56,8 @@ export async function prepareCurrentMaterialForAiJob(): Promise<AiJobImage | nul
 }
 
 /** Replaces the URL of a local copy, by which an image that is already in the cloud would be uploaded again. */
-async function toCloudAddress(image: AiJobImage): Promise<AiJobImage> {
-  const copyId = getAddressedMaterialId(image.imageUrl);
+async function withCloudUrl(image: AiJobImage): Promise<AiJobImage> {
+  const copyId = getMaterialIdFromUrl(image.imageUrl);
   const remoteUrl = copyId && (await findMaterial(copyId))?.remoteUrl;
   return remoteUrl ? { ...image, imageUrl: remoteUrl } : image;
 }

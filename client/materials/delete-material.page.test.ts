@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
-import { paintPicture } from '@/lib/testing/test-images';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { paintImage } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { addPendingUpload, getPendingUploads, hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
@@ -31,55 +31,55 @@ function open() {
       ids
         .filter((id) => ['mat_1', 'cloud_1'].includes(id))
         .map((id) => ({ id, localId: 'mat_1', remoteId: 'cloud_1' })),
-    'api.request': ({ url }) => sampleAnswer({}, url.endsWith('?id=cloud_2') ? 200 : 404),
+    'api.request': ({ url }) => sampleResponse({}, url.endsWith('?id=cloud_2') ? 200 : 404),
   });
-  const heard: unknown[] = [];
+  const events: unknown[] = [];
   const listen = (event: Event) =>
-    heard.push(event instanceof CustomEvent ? listIds(event.detail).join(' ') : 'refresh');
+    events.push(event instanceof CustomEvent ? listIds(event.detail).join(' ') : 'refresh');
   for (const name of [MATERIAL_DELETED_EVENT, RECENT_MATERIALS_UPDATE_EVENT]) {
     window.addEventListener(name, listen);
     onTestFinished(() => window.removeEventListener(name, listen));
   }
   vi.spyOn(console, 'error').mockReturnValue();
-  return { host, heard };
+  return { host, heard: events };
 }
 
 test.each([
-  ['mat_1', { isDeleted: true, heard: ['id:mat_1 remoteId:cloud_1', 'refresh'], syncs: 1, requests: 0 }],
-  ['cloud_1', { isDeleted: true, heard: ['id:cloud_1 localId:mat_1', 'refresh'], syncs: 1, requests: 0 }],
-  ['cloud_2', { isDeleted: true, heard: ['id:cloud_2', 'refresh'], syncs: 0, requests: 1 }],
-  ['cloud_3', { isDeleted: false, heard: [], syncs: 0, requests: 1 }],
-  ['mat_9', { isDeleted: false, heard: [], syncs: 0, requests: 0 }],
+  ['mat_1', { isDeleted: true, events: ['id:mat_1 remoteId:cloud_1', 'refresh'], syncs: 1, requests: 0 }],
+  ['cloud_1', { isDeleted: true, events: ['id:cloud_1 localId:mat_1', 'refresh'], syncs: 1, requests: 0 }],
+  ['cloud_2', { isDeleted: true, events: ['id:cloud_2', 'refresh'], syncs: 0, requests: 1 }],
+  ['cloud_3', { isDeleted: false, events: [], syncs: 0, requests: 1 }],
+  ['mat_9', { isDeleted: false, events: [], syncs: 0, requests: 0 }],
 ])('deletes %s wherever it is stored, and announces that only when it has succeeded', async (id, expected) => {
-  const { host, heard } = open();
+  const { host, heard: events } = open();
   const isDeleted = await deleteMaterial(id, 'ai');
   const syncs = vi.mocked(desktopCloudSyncManager.startFullSync).mock.calls.length;
   const requests = host.calls('api.request').length;
-  expect({ isDeleted, heard, syncs, requests }).toEqual(expected);
+  expect({ isDeleted, heard: events, syncs, requests }).toEqual(expected);
 });
 
 test('deleting several materials makes panels reload once, and returns those that were deleted', async () => {
-  const { heard } = open();
+  const { heard: events } = open();
   const ids = ['mat_1', 'mat_9', 'cloud_2'];
   const deleted = await deleteMaterials(ids.map((id) => ({ id, type: 'uploaded' })));
   expect(deleted.map(({ id }) => id)).toEqual(['mat_1', 'cloud_2']);
-  expect(heard.toSorted()).toEqual(['id:cloud_2', 'id:mat_1 remoteId:cloud_1', 'refresh']);
-  expect(heard.at(-1)).toBe('refresh');
+  expect(events.toSorted()).toEqual(['id:cloud_2', 'id:mat_1 remoteId:cloud_1', 'refresh']);
+  expect(events.at(-1)).toBe('refresh');
 });
 
 test('lists are notified of many deletions at once, and the host gets them in batches', async () => {
   const { host } = open();
-  const told: ReadonlySet<string>[] = [];
+  const notifications: ReadonlySet<string>[] = [];
   const end = new AbortController();
   onTestFinished(() => end.abort());
-  onMaterialsDeleted((ids) => told.push(ids), end.signal);
+  onMaterialsDeleted((ids) => notifications.push(ids), end.signal);
   const progress: number[] = [];
   const ids = Array.from({ length: 1000 }, () => 'cloud_1');
   await deleteMaterials(
     ids.map((id) => ({ id, type: 'ai' })),
     (done) => progress.push(done),
   );
-  expect(told).toEqual([new Set(['cloud_1', 'mat_1'])]);
+  expect(notifications).toEqual([new Set(['cloud_1', 'mat_1'])]);
   expect(progress.at(-1)).toBe(1000);
   expect(host.calls('materials.deleteAll').length).toBeLessThan(20);
 });
@@ -102,8 +102,8 @@ test('without a host, deleting an image cancels its pending upload', async () =>
   await clearPageDatabases();
   useSessionStore.getState().reset();
   useSessionStore.getState().setInitialized();
-  const picture = await (await fetch(paintPicture(4, 4, () => {}))).blob();
-  const file = new File([picture], 'rocket.png', { type: 'image/png' });
+  const image = await (await fetch(paintImage(4, 4, () => {}))).blob();
+  const file = new File([image], 'rocket.png', { type: 'image/png' });
   const { id } = await importFileInPage(file);
   await addPendingUpload(file, null, 'No network');
   await addPendingUpload(new File(['other'], 'other.png'), null, 'No network');

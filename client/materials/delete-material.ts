@@ -3,12 +3,12 @@ import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import { CLOUD_KINDS } from '@/lib/materials/kinds';
-import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
+import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-url';
 import { syncInBackground } from '../sync/sync-in-background';
 import { type DeletedMaterial, dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from './material-events';
 
 /** Deleted in batches, so that the page can show its progress, and other calls reach the host in the meantime. */
-const AT_ONCE = 200;
+const BATCH_SIZE = 200;
 
 /** Deletes a material by its id here or in the cloud, and notifies all panels. Resolves to false when that fails. */
 export async function deleteMaterial(id: string, type: CloudMaterialKind): Promise<boolean> {
@@ -22,8 +22,8 @@ export async function deleteMaterials(
 ): Promise<readonly DeletedMaterial[]> {
   const deleted: DeletedMaterial[] = [];
   let isSyncNeeded = false;
-  for (let start = 0; start < materials.length; start += AT_ONCE) {
-    const part = materials.slice(start, start + AT_ONCE);
+  for (let start = 0; start < materials.length; start += BATCH_SIZE) {
+    const part = materials.slice(start, start + BATCH_SIZE);
     const { gone, left } = await deleteFromDevice(part);
     isSyncNeeded ||= gone.length > 0;
     const others = await Promise.all(left.map(deleteElsewhere));
@@ -45,8 +45,8 @@ async function deleteFromDevice(materials: readonly DeletedMaterial[]) {
   const bridge = getDesktopBridge();
   if (!bridge) return { gone, left: materials };
   try {
-    const answers = await bridge.materials.deleteAll(materials.map(({ id }) => id));
-    const known = new Map(answers.map((answer) => [answer.id, answer]));
+    const results = await bridge.materials.deleteAll(materials.map(({ id }) => id));
+    const known = new Map(results.map((result) => [result.id, result]));
     for (const { id, type } of materials) {
       const { localId = id, remoteId = null } = known.get(id) ?? {};
       if (known.has(id)) gone.push({ id, type, ...(localId === id ? remoteId && { remoteId } : { localId }) });
@@ -72,26 +72,26 @@ async function deleteElsewhere({ id, type }: DeletedMaterial): Promise<DeletedMa
 /** Resolves to false for an image that isn't the page's own. */
 async function deleteFromPage(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopRuntime() || !isLocalImageId(id)) return false;
-  const { forgetPageImage } = await import('../page-db/forget-image');
+  const { deletePageImage: forgetPageImage } = await import('../page-db/delete-image');
   const cloudId = await forgetPageImage(id);
   return cloudId === null || deleteFromCloud(cloudId, type);
 }
 
 async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopMaterialId(id)) return false;
-  const response = await universalFetch(`${CLOUD_KINDS[type].address}?id=${encodeURIComponent(id)}`, {
+  const response = await universalFetch(`${CLOUD_KINDS[type].apiPath}?id=${encodeURIComponent(id)}`, {
     method: 'DELETE',
   });
   // An image deleted elsewhere may still be shown from the page's own copy, which is then also deleted.
   const isGone = response.ok || (response.status === 404 && !isDesktopRuntime());
   if (!isGone) console.error('Failed to delete material from cloud:', await response.text());
-  else if (!isDesktopRuntime()) await forgetDownload(id, type);
+  else if (!isDesktopRuntime()) await deleteDownload(id, type);
   return isGone;
 }
 
-async function forgetDownload(id: string, type: CloudMaterialKind): Promise<void> {
+async function deleteDownload(id: string, type: CloudMaterialKind): Promise<void> {
   try {
-    const { forgetCloudImage } = await import('../page-db/forget-image');
+    const { deleteCloudImageCopy: forgetCloudImage } = await import('../page-db/delete-image');
     await forgetCloudImage(id, type);
   } catch (error) {
     console.warn('Failed to delete the copy of a deleted image:', error);

@@ -1,9 +1,9 @@
 import { SERVICE_ORIGIN } from '@/config/deployment';
-import { getDesktopBridge, toPageAddress } from '@/desktop/bridge/client.page';
+import { getDesktopBridge, toPageUrl } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
 import { fetchFile } from '@/lib/utils/image/data-url';
 import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 import { getSessionUserId } from '@/stores/session';
@@ -43,7 +43,7 @@ async function readWhole(request: Promise<Response>) {
 
 /** Loads what the page can reach without the host. Pages without a host store whole images as data URLs. */
 export async function fetchDirectly(url: string, signal?: AbortSignal): Promise<Response> {
-  return url.startsWith('data:') ? new Response(await fetchFile(url)) : fetch(toPageAddress(url), { signal });
+  return url.startsWith('data:') ? new Response(await fetchFile(url)) : fetch(toPageUrl(url), { signal });
 }
 
 /** The service has deleted the image. */
@@ -59,7 +59,7 @@ export async function loadImage(url: string): Promise<Blob> {
   let response = await fetchImage(url);
   if (response.status === TOO_EARLY) {
     // Not drawn yet: `canBeDrawn` resolves once the host has drawn it.
-    const id = getAddressedMaterialId(url);
+    const id = getMaterialIdFromUrl(url);
     if (id) await getDesktopBridge()?.materials.canBeDrawn(id);
     response = await fetchImage(url);
   }

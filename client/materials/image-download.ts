@@ -25,11 +25,11 @@ export async function downloadImageSource(url: string, fileName: string): Promis
 
 export async function prepareImageDownload(bytes: Uint8Array<ArrayBuffer>): Promise<ImageDownload> {
   const format = detectImageFormat(bytes);
-  const asItIs = new Blob([bytes], { type: imageFormatMimeType(format) });
-  if (format !== 'webp' && format !== 'avif') return { blob: asItIs, extension: imageFormatExtension(format) };
+  const original = new Blob([bytes], { type: imageFormatMimeType(format) });
+  if (format !== 'webp' && format !== 'avif') return { blob: original, extension: imageFormatExtension(format) };
   // A PNG would lose the animation.
-  if (format === 'webp' && isAnimatedWebp(bytes)) return { blob: asItIs, extension: 'webp' };
-  const png = await writeRgbaPng(await ImageKernels.load(), await readPixels(asItIs));
+  if (format === 'webp' && isAnimatedWebp(bytes)) return { blob: original, extension: 'webp' };
+  const png = await writeRgbaPng(await ImageKernels.load(), await readPixels(original));
   return { blob: new Blob([png.bytes], { type: png.type }), extension: 'png' };
 }
 
@@ -45,16 +45,16 @@ export function imageFormatExtension(format: ImageFormat): ImageDownload['extens
 
 /** Applies the colour profile. Unlike a canvas, a video frame keeps the exact colours of translucent pixels. */
 async function readPixels(file: Blob): Promise<PixelImage> {
-  const picture = await createImageBitmap(file, { premultiplyAlpha: 'none' });
-  const { width, height } = picture;
-  const frame = new VideoFrame(picture, { timestamp: 0 });
+  const bitmap = await createImageBitmap(file, { premultiplyAlpha: 'none' });
+  const { width, height } = bitmap;
+  const frame = new VideoFrame(bitmap, { timestamp: 0 });
   try {
     const data = new Uint8ClampedArray(frame.allocationSize({ format: 'RGBA' }));
     await frame.copyTo(data, { format: 'RGBA' });
     return { data, width, height };
   } finally {
     frame.close();
-    picture.close();
+    bitmap.close();
   }
 }
 

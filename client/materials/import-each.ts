@@ -19,7 +19,7 @@ export async function importEach<Result>(
     for (const file of files) {
       if (results.length >= limit) break;
       try {
-        await refuseOtherFile(file);
+        await assertImageFile(file);
         results.push(await importFile(file));
       } catch (error) {
         const refusal = readImageRefusal(error);
@@ -34,7 +34,7 @@ export async function importEach<Result>(
 }
 
 /** Rejects videos, folders and the like before reading them whole. Usual image extensions are trusted. */
-async function refuseOtherFile(file: File): Promise<void> {
+async function assertImageFile(file: File): Promise<void> {
   if (file.size > MAX_FILE_BYTES) throw new ImageRefusal(file.name, 'too-long');
   const head = await file
     .slice(0, HEAD_LENGTH)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { uploadEditSource } from '@/components/ai/tools/ai-edit/upload-source';
-import { paintPicture } from '@/lib/testing/test-images';
+import { paintImage } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { captureAccount } from '../account/account-scope';
@@ -10,7 +10,7 @@ import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { importFileInPage } from './import-in-page';
 import { MATERIAL_STORED_EVENT } from './material-events';
 
-const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
+const IMAGE_URL = paintImage(12, 8, (context) => context.fillRect(0, 0, 6, 8));
 const image = { id: 'up_1', imageUrl: '/api/static/image/up_1' };
 const realFetch = window.fetch.bind(window);
 const signInAs = (userId: string) => useSessionStore.getState().setSession(sampleSession(userId));
@@ -19,7 +19,7 @@ let file: File;
 let requests: string[];
 
 /** Mocks the service, which has no images at first. */
-function answer(
+function mockService(
   upload: () => Response,
   find: () => Response | Promise<Response> = () => Response.json({ found: false }),
 ) {
@@ -41,8 +41,8 @@ beforeEach(async () => {
   localStorage.clear();
   useSessionStore.getState().reset();
   useSessionStore.getState().setInitialized();
-  file = new File([await (await fetch(PICTURE)).blob()], 'moon.png', { type: 'image/png' });
-  answer(() => Response.json({ cloudSynced: true, image }));
+  file = new File([await (await fetch(IMAGE_URL)).blob()], 'moon.png', { type: 'image/png' });
+  mockService(() => Response.json({ cloudSynced: true, image }));
 });
 afterEach(() => {
   stopPendingUploadProcessor();
@@ -52,39 +52,39 @@ afterEach(() => {
 
 test("a guest's image is stored in the page only, and only once", async () => {
   const imported = await importFileInPage(file);
-  expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
+  expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: IMAGE_URL });
   expect((await importFileInPage(file)).id).toBe(imported.id);
   const kept = { id: imported.id, filename: 'moon.png', width: 12, height: 8, storageUserId: 'guest' };
   expect(await getUploadedImages()).toMatchObject([kept]);
   expect(requests).toEqual([]);
 });
 
-const hearStored = () =>
+const waitForStoredEvent = () =>
   new Promise<unknown>((resolve) =>
     window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => resolve(detail), { once: true }),
   );
-const stored = { id: 'up_1', url: image.imageUrl, displayName: 'moon', formerUrl: PICTURE };
+const stored = { id: 'up_1', url: image.imageUrl, displayName: 'moon', formerUrl: IMAGE_URL };
 
 test("a user's image is usable at once, and uploaded unless the account has it", async () => {
   signInAs('ada');
   const service = Promise.withResolvers<Response>();
   const sent = vi.fn(() => Response.json({ cloudSynced: true, image }));
-  answer(sent, () => service.promise);
-  const told = hearStored();
+  mockService(sent, () => service.promise);
+  const event = waitForStoredEvent();
   const imported = await importFileInPage(file);
-  expect(imported).toMatchObject({ id: expect.stringMatching(/^local-/), url: PICTURE });
+  expect(imported).toMatchObject({ id: expect.stringMatching(/^local-/), url: IMAGE_URL });
   expect(await getUploadedImages(100, 'ada')).toMatchObject([{ id: imported.id }]);
   expect(sent).not.toHaveBeenCalled();
   service.resolve(Response.json({ found: false }));
-  expect(await told).toEqual(stored);
+  expect(await event).toEqual(stored);
   await imported.sent;
   expect(requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
   expect(await getUploadedImages(100, 'ada')).toEqual([]);
 
-  answer(sent, () => Response.json({ found: true, image }));
-  const toldAgain = hearStored();
+  mockService(sent, () => Response.json({ found: true, image }));
+  const secondEvent = waitForStoredEvent();
   await (await importFileInPage(file)).sent;
-  expect(await toldAgain).toEqual(stored);
+  expect(await secondEvent).toEqual(stored);
   expect(sent).toHaveBeenCalledOnce();
 });
 
@@ -94,19 +94,19 @@ test("a guest's image that a user imports is uploaded, and stays visible to ever
   const imported = await importFileInPage(file);
   expect(imported.id).toBe(id);
   await imported.sent;
-  const seenBy = async (userId: string | null) => (await getUploadedImages(100, userId)).map((one) => one.id);
+  const seenBy = async (userId: string | null) => (await getUploadedImages(100, userId)).map((image) => image.id);
   expect([await seenBy('ada'), await seenBy('bob'), await seenBy(null)]).toEqual([[], [id], [id]]);
 });
 
 test('an image imported while the session loads is usable at once, and stored for the signed-in user', async () => {
   useSessionStore.getState().reset();
   const imported = await importFileInPage(file);
-  expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: PICTURE });
+  expect(imported).toEqual({ id: expect.stringMatching(/^local-/), url: IMAGE_URL });
   expect(await getUploadedImages()).toEqual([]);
-  const told = hearStored();
+  const event = waitForStoredEvent();
   signInAs('ada');
   useSessionStore.getState().setInitialized();
-  expect(await told).toEqual(stored);
+  expect(await event).toEqual(stored);
   expect(requests).toEqual(['GET /api/upload/by-hash', 'POST /api/upload']);
   expect(await getUploadedImages()).toEqual([]);
 });
@@ -116,7 +116,7 @@ test.each([
   ['there is no connection', () => Response.error()],
 ])('when %s, the page keeps the image and uploads it later', async (_, upload) => {
   signInAs('ada');
-  answer(upload);
+  mockService(upload);
   const { id, sent } = await importFileInPage(file);
   await sent;
   expect(await getUploadedImages(100, 'ada')).toMatchObject([{ id, storageUserId: 'ada' }]);
@@ -127,7 +127,7 @@ test.each([
 test('an image whose user signs out during the import is neither shown to the next user nor uploaded', async () => {
   signInAs('ada');
   const account = captureAccount();
-  answer(
+  mockService(
     () => Response.error(),
     () => {
       signInAs('bob');
@@ -150,13 +150,13 @@ test("an image that can't be stored is usable until the page closes", async () =
   vi.spyOn(indexedDB, 'open').mockImplementation(() => {
     throw new DOMException('No storage in private windows', 'SecurityError');
   });
-  expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
+  expect(await importFileInPage(file)).toMatchObject({ url: IMAGE_URL });
   await expect(importFileInPage(file, { mustBeStored: true })).rejects.toThrow('IndexedDB');
 
   signInAs('ada');
-  const told = hearStored();
-  expect(await importFileInPage(file)).toMatchObject({ url: PICTURE });
-  expect(await told).toEqual(stored);
+  const event = waitForStoredEvent();
+  expect(await importFileInPage(file)).toMatchObject({ url: IMAGE_URL });
+  expect(await event).toEqual(stored);
   expect(await importFileInPage(file, { mustBeStored: true })).toEqual({ id: 'up_1', url: image.imageUrl });
 });
 
@@ -171,10 +171,10 @@ test.each([
     isKept = true;
     return Response.json({ cloudSynced: true, image });
   };
-  answer(upload, () => Response.json(isKept ? { found: true, image } : { found: false }));
+  mockService(upload, () => Response.json(isKept ? { found: true, image } : { found: false }));
   const { sent } = await importFileInPage(file);
   if (failures > 0) await sent;
-  const source = await uploadEditSource({ url: PICTURE, imageId: null }, captureAccount());
+  const source = await uploadEditSource({ url: IMAGE_URL, imageId: null }, captureAccount());
   expect(source).toEqual({ kind: 'library', id: 'up_1', url: image.imageUrl });
   expect(requests.filter((request) => request === 'POST /api/upload')).toHaveLength(failures + 1);
   expect(await getPendingUploads('ada')).toEqual([]);

@@ -3,7 +3,7 @@ import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
 import { removeExtension } from '@/lib/utils/file-name';
 import { sha256Hex } from '@/lib/utils/hash-text';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
-import { drawInFrame } from '@/lib/utils/image/drawing-frame';
+import { drawInFrame } from '@/lib/utils/image/draw-in-frame';
 import { waitForSession } from '@/stores/session';
 import { type AccountScope, captureAccount } from '../account/account-scope';
 import { reportIfStorageFull } from '../page-db/storage-errors';
@@ -54,7 +54,7 @@ export async function importFileInPage(
   if (!account.isKnown) {
     const stored = waitForSession().then(() => storeImage(read, captureAccount(), mustBeStored));
     if (mustBeStored) return stored;
-    stored.then((image) => tellStored(read, image), warn);
+    stored.then((image) => announceStored(read, image), warn);
     return { id, url };
   }
   const image = await storeImage(read, account, mustBeStored).catch((error): PageImport => {
@@ -81,31 +81,31 @@ async function readFile(file: File): Promise<ReadImage> {
 /** Stores the image in the page. If the user allows cloud sync, also queues it and uploads it at once. */
 async function storeImage(image: ReadImage, account: AccountScope, mustBeStored = false): Promise<PageImport> {
   const { userId } = account;
-  if (!userId || !account.isCurrent() || !canSyncToCloud()) return keepInPage(image, account);
+  if (!userId || !account.isCurrent() || !canSyncToCloud()) return storeInPage(image, account);
   const { addPendingUpload } = await import('../page-db/materials-db');
-  let waitingId: string;
+  let uploadId: string;
   try {
-    waitingId = await addPendingUpload(image.file, userId, '');
+    uploadId = await addPendingUpload(image.file, userId, '');
   } catch (error) {
-    return sendUnkept(image, account, { mustBeStored, reason: error });
+    return uploadUnqueued(image, account, { mustBeStored, reason: error });
   }
-  const kept = await keepUntilSent(image, account);
+  const kept = await storeUntilUploaded(image, account);
   const { uploadNow } = await import('../page-db/pending-uploads');
-  return { ...kept, sent: uploadNow(waitingId, userId).catch(warn) };
+  return { ...kept, sent: uploadNow(uploadId, userId).catch(warn) };
 }
 
 /** Stores the image in the page, or marks an existing copy as used. A guest's copy keeps its owner. */
-async function keepUntilSent(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
+async function storeUntilUploaded(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
   const { id, url, fileHash } = image;
   const { findUploadedImageByHash, updateUploadedImageLastUsed } = await import('../page-db/materials-db');
   const known = await findUploadedImageByHash(fileHash, account.userId);
-  if (!known) return keepInPage(image, account).catch(() => ({ id, url }));
+  if (!known) return storeInPage(image, account).catch(() => ({ id, url }));
   await updateUploadedImageLastUsed(known.id, account.userId);
   return { id: known.id, url };
 }
 
 /** Uploads an image that couldn't be queued: without storage, or on a full disk, only the account can hold it. */
-async function sendUnkept(
+async function uploadUnqueued(
   image: ReadImage,
   account: AccountScope,
   { mustBeStored, reason }: { readonly mustBeStored: boolean; readonly reason: unknown },
@@ -116,7 +116,7 @@ async function sendUnkept(
   });
   if (mustBeStored) return sending;
   const { id, url } = image;
-  return { id, url, sent: sending.then((stored) => tellStored(image, stored), warn) };
+  return { id, url, sent: sending.then((stored) => announceStored(image, stored), warn) };
 }
 
 async function uploadToAccount({ file, fileHash }: ReadImage, account: AccountScope): Promise<ImportedImage> {
@@ -129,13 +129,13 @@ async function uploadToAccount({ file, fileHash }: ReadImage, account: AccountSc
 }
 
 /** Announces the id and URL under which the image is stored: the editor may still use the former ones. */
-function tellStored({ id: formerId, file, url: formerUrl }: ReadImage, { id, url }: ImportedImage): void {
+function announceStored({ id: formerId, file, url: formerUrl }: ReadImage, { id, url }: ImportedImage): void {
   if (id !== formerId) dispatchMaterialStored({ id, url, displayName: removeExtension(file.name), formerUrl });
   triggerRecentMaterialsUpdate();
 }
 
 /** Rejects when the browser's storage is unavailable or full. */
-async function keepInPage(
+async function storeInPage(
   { id, file, url, fileHash, width, height }: ReadImage,
   { userId }: AccountScope,
 ): Promise<ImportedImage> {

@@ -4,7 +4,7 @@ import type { CloudMaterialKind, DesktopMaterial, GenerationMeta, MaterialDetail
 import { type StorageNamespace, toStorageNamespace } from '@/desktop/shared/status';
 import { DEVICE_KINDS } from '@/lib/materials/kinds';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
-import { drawInFrame } from '@/lib/utils/image/drawing-frame';
+import { drawInFrame } from '@/lib/utils/image/draw-in-frame';
 import { pickMaterialDetails } from './cloud-records';
 import { fetchImage, ImageGoneError } from './fetch-image';
 import { scheduleMaterialUploadRetry } from './sync-material';
@@ -48,8 +48,8 @@ export async function importBlobToDesktopMaterial(
   const expectedNamespace = toStorageNamespace((await bridge.app.getStatus()).auth);
   const { fileName, mimeType, kind, displayName, generationMeta, details } = options;
 
-  const { width, height, pictures } = await drawInFrame(blob, [SMALL_SIDE], fileName);
-  const smallPicture = { data: new Uint8Array(await new Blob([...pictures]).arrayBuffer()), width, height };
+  const { width, height, images } = await drawInFrame(blob, [SMALL_SIDE], fileName);
+  const thumbnail = { data: new Uint8Array(await new Blob([...images]).arrayBuffer()), width, height };
 
   const { isPrivate } = DEVICE_KINDS[kind ?? 'uploaded'];
   const isUploadWanted = syncToCloud && expectedNamespace !== 'guest' && (!isPrivate || isCloudSyncAllowed());
@@ -72,7 +72,7 @@ export async function importBlobToDesktopMaterial(
     displayName,
     generationMeta,
     details: details ?? pickMaterialDetails(options),
-    smallPicture,
+    smallPicture: thumbnail,
   });
   if (refusal) return (await bridge.sync.markMaterialRefused(material.id, refusal)) ?? material;
   if (isUploadWanted) scheduleMaterialUploadRetry(material);

@@ -53,14 +53,14 @@ export function onMaterialsDeleted(listener: (deletedIds: ReadonlySet<string>) =
   const collect = ({ detail }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
     for (const id of [detail.id, detail.localId, detail.remoteId]) if (id) deletedIds.add(id);
   };
-  const tell = () => {
+  const notify = () => {
     if (deletedIds.size === 0) return;
-    const told = deletedIds;
+    const notifiedIds = deletedIds;
     deletedIds = new Set();
-    listener(told);
+    listener(notifiedIds);
   };
   window.addEventListener(MATERIAL_DELETED_EVENT, collect, { signal });
-  window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, tell, { signal });
+  window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, notify, { signal });
 }
 
 export function triggerRecentMaterialsUpdate(): void {

@@ -71,7 +71,7 @@ export class PageRecentMaterials implements RecentSource {
     this.#show();
   }
 
-  forget(deletedIds: ReadonlySet<string>): void {
+  removeDeleted(deletedIds: ReadonlySet<string>): void {
     this.#cloud = this.#cloud?.filter(({ record }) => !deletedIds.has(record.id)) ?? null;
     const { uploaded, ai } = this.#local;
     this.#local = {

@@ -3,7 +3,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { type StorageNamespace, toUserNamespace } from '@/desktop/shared/status';
 import { effectiveLastUsedAt } from '@/lib/materials/desktop-items';
-import { isDesktopMaterialId } from '@/lib/materials/material-address';
+import { isDesktopMaterialId } from '@/lib/materials/material-url';
 import {
   desktopMaterialToRecentItem,
   getRecentCloudId,
@@ -33,8 +33,8 @@ export function openRecentMaterials(owner: RecentMaterialsOwner, onItems: (items
   return {
     load: async (signal) => (await opened).load(signal),
     loadLocal: async (signal) => (await opened).loadLocal(signal),
-    forget: (deletedIds) => {
-      opened.then((recent) => recent.forget(deletedIds)).catch(() => undefined); // reported by `load`
+    removeDeleted: (deletedIds) => {
+      opened.then((recent) => recent.removeDeleted(deletedIds)).catch(() => undefined); // reported by `load`
     },
   };
 }
@@ -86,7 +86,7 @@ class RecentMaterials implements RecentSource {
     this.#show(this.#cloudItems);
   }
 
-  forget(deletedIds: ReadonlySet<string>): void {
+  removeDeleted(deletedIds: ReadonlySet<string>): void {
     const isLeft = (id: string, cloudId: string | null | undefined) =>
       !deletedIds.has(id) && !deletedIds.has(cloudId ?? '');
     this.#cloudItems = this.#cloudItems.filter(({ id, desktopRemoteId }) => isLeft(id, desktopRemoteId));
@@ -119,8 +119,8 @@ async function readCloudList(
   try {
     const response = await lowPriorityFetch('/api/materials/recent?limit=10', { expectedNamespace, signal });
     if (!response.ok) return [];
-    const answer: unknown = await response.json();
-    const list: readonly unknown[] = isRecord(answer) && Array.isArray(answer.materials) ? answer.materials : [];
+    const body: unknown = await response.json();
+    const list: readonly unknown[] = isRecord(body) && Array.isArray(body.materials) ? body.materials : [];
     return list.map(parseCloudMaterial).filter((record) => record !== null);
   } catch (error) {
     if (!signal.aborted) console.error('Failed to load Desktop cloud recent materials:', error);

@@ -11,5 +11,5 @@ export interface RecentSource {
   /** Updates the list after a change on this device, without waiting for the cloud. */
   loadLocal(signal: AbortSignal): Promise<void>;
   /** Removes deleted images, given by their local or cloud ids. */
-  forget(deletedIds: ReadonlySet<string>): void;
+  removeDeleted(deletedIds: ReadonlySet<string>): void;
 }

@@ -8,7 +8,7 @@ import { UNDRAWABLE } from '@/desktop/shared/sync';
 import { DEVICE_KINDS, desktopMaterialKind } from '@/lib/materials/kinds';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { isCloudCopyAllowed } from '@/lib/preferences/server-preferences';
-import { isDrawing } from '@/lib/utils/image/drawing-frame';
+import { isSvg } from '@/lib/utils/image/draw-in-frame';
 import { textOrUndefined } from '@/lib/utils/records';
 import { fetchImage } from './fetch-image';
 import { findMaterial } from './find-material';
@@ -96,7 +96,7 @@ async function readMaterial(bridge: DesktopBridge, { id, assetUrl }: DesktopMate
   if (response.status === 404) throw new UnsupportedImageError(UNDRAWABLE);
   if (!response.ok) throw new Error(`Failed to read Desktop material: HTTP ${response.status}`);
   const image = await response.blob();
-  const canBeDrawn = !isDrawing(image) || (await bridge.materials.canBeDrawn(id));
+  const canBeDrawn = !isSvg(image) || (await bridge.materials.canBeDrawn(id));
   if (canBeDrawn === null) throw new Error('Nobody can tell now whether the image can be drawn');
   if (!canBeDrawn) throw new UnsupportedImageError(UNDRAWABLE);
   return image;

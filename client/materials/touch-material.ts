@@ -34,7 +34,7 @@ async function touch(
     if (id.startsWith('local-')) {
       if (type === 'uploaded') await touchInPage(id);
     } else {
-      await universalFetch(`${CLOUD_KINDS[type].address}/use?id=${encodeURIComponent(id)}`, {
+      await universalFetch(`${CLOUD_KINDS[type].apiPath}/use?id=${encodeURIComponent(id)}`, {
         method: 'POST',
         expectedNamespace,
       });

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { uploadEditSource } from '@/components/ai/tools/ai-edit/upload-source';
 import { recordExportHistory } from '@/components/editor/export/record-export';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleMaterial, sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { readServerPreferences } from '@/lib/preferences/server-preferences';
-import { paintPicture } from '@/lib/testing/test-images';
+import { paintImage } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { captureAccount } from '../account/account-scope';
@@ -24,24 +24,24 @@ import { importFileInPage } from './import-in-page';
 import { importBlobToDesktopMaterial } from './import-material';
 import { syncDesktopMaterialToCloud } from './sync-material';
 
-const PICTURE = paintPicture(4, 4, (context) => context.fillRect(0, 0, 2, 4));
+const IMAGE_URL = paintImage(4, 4, (context) => context.fillRect(0, 0, 2, 4));
 const realFetch = window.fetch.bind(window);
 const ADA = 'user:ada';
 
-let picture: Blob;
+let image: Blob;
 let isAllowed: boolean;
 /** The number of requests so far, and the one before which "Cloud Sync" is switched off. */
 let count: number;
 let switchAt: number;
 /** For each image or export stored in the account: whether "Cloud Sync" was on at that time. */
-let kept: boolean[];
+let storedWhileAllowed: boolean[];
 
 /** Mocks the service. Requests that store something can't be stopped, so they never switch "Cloud Sync" off. */
-function answer(method: string, path: string, isTemporary: boolean): object {
+function respond(method: string, path: string, isTemporary: boolean): object {
   const isKept = method === 'POST' && !isTemporary && ['/api/upload', '/api/history'].includes(path);
   count += 1;
   if (count === switchAt && !isKept) isAllowed = false;
-  if (isKept) kept.push(isAllowed);
+  if (isKept) storedWhileAllowed.push(isAllowed);
   if (path === '/api/user/preferences') return { preferences: { privacy_cloud_sync: String(isAllowed) } };
   if (path === '/api/history') return { generation: { id: `gen_${count}` } };
   if (isTemporary) return { temporary: true, r2Key: 'tmp/1' };
@@ -51,12 +51,12 @@ function answer(method: string, path: string, isTemporary: boolean): object {
 
 beforeEach(async () => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
-  picture = await (await realFetch(PICTURE)).blob();
+  image = await (await realFetch(IMAGE_URL)).blob();
   vi.spyOn(window, 'fetch').mockImplementation(async (input, { method = 'GET', body } = {}) => {
     const [path = ''] = String(input).split('?');
     const isTemporary = body instanceof FormData && body.has('temporary');
-    const told = answer(method, path, isTemporary); // reading a local image also counts because it takes time
-    return path.startsWith('/api/') ? Response.json(told) : new Response(picture);
+    const responseBody = respond(method, path, isTemporary); // reading a local image also counts because it takes time
+    return path.startsWith('/api/') ? Response.json(responseBody) : new Response(image);
   });
 });
 afterEach(() => {
@@ -71,7 +71,7 @@ const snapshot = {
   selectedPresets: ['ios'],
   selectedSizes: {},
   customSizes: {},
-  currentSourceImageUrl: PICTURE,
+  currentSourceImageUrl: IMAGE_URL,
   currentSourceImageId: 'up_0',
   currentAiImageId: null,
 };
@@ -93,7 +93,7 @@ function installHost() {
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'api.request': ({ method, url, body }) => {
       const isTemporary = body.kind === 'formData' && body.fields.some(({ name }) => name === 'temporary');
-      return sampleAnswer(answer(method, url.split('?')[0] ?? '', isTemporary));
+      return sampleResponse(respond(method, url.split('?')[0] ?? '', isTemporary));
     },
     'materials.list': [material],
     'materials.importBytes': material,
@@ -108,10 +108,10 @@ function installHost() {
 
 const record = { displayName: 'Moon', previewImage: null, snapshot, iconCount: 1 };
 const ofNewImage = { ...record, snapshot: { ...snapshot, currentSourceImageId: 'mat_1' } };
-const toFile = () => new File([picture], 'moon.png', { type: 'image/png' });
+const toFile = () => new File([image], 'moon.png', { type: 'image/png' });
 
 test.each<[string, boolean, () => Promise<unknown>]>([
-  ['an import', true, () => importBlobToDesktopMaterial(picture, { fileName: 'moon.png', syncToCloud: true })],
+  ['an import', true, () => importBlobToDesktopMaterial(image, { fileName: 'moon.png', syncToCloud: true })],
   ['the copy of an earlier import', true, () => syncDesktopMaterialToCloud(sampleMaterial({ namespace: ADA }))],
   ['an export', true, () => recordExportHistory(installHost().bridge, ofNewImage, captureAccount())],
   [
@@ -133,7 +133,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
     false,
     async () => {
       await addPendingUpload(toFile(), 'ada', '');
-      await uploadEditSource({ url: PICTURE, imageId: null }, captureAccount());
+      await uploadEditSource({ url: IMAGE_URL, imageId: null }, captureAccount());
     },
   ],
   ['an import without a host', false, () => importFileInPage(toFile())],
@@ -155,7 +155,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
     'a retried export without a host',
     false,
     async () => {
-      const images = { imagePreview: PICTURE, sourceImageId: 'up_0', aiGeneratedImageId: null };
+      const images = { imagePreview: IMAGE_URL, sourceImageId: 'up_0', aiGeneratedImageId: null };
       const choice = { selectedPresets: ['ios'], processingOptions, generatedIconsCount: 1 };
       await addHistoryEntry({ exportId: 'export_1', timestamp: 1, imageName: 'Moon', ...images, ...choice }, 'ada');
       await addPendingExport('export_1', ADA);
@@ -176,7 +176,7 @@ test.each<[string, boolean, () => Promise<unknown>]>([
     await clearPageDatabases();
     localStorage.clear();
     useSessionStore.getState().reset();
-    [isAllowed, count, switchAt, kept] = [true, 0, 0, []];
+    [isAllowed, count, switchAt, storedWhileAllowed] = [true, 0, 0, []];
     useSessionStore.getState().setSession(sampleSession('ada'));
     useSessionStore.getState().setInitialized();
     await readServerPreferences();
@@ -186,9 +186,9 @@ test.each<[string, boolean, () => Promise<unknown>]>([
     return count;
   };
   const total = await run(Infinity);
-  expect(new Set(kept)).toEqual(new Set([true]));
+  expect(new Set(storedWhileAllowed)).toEqual(new Set([true]));
   for (let moment = 0; moment <= total; moment++) {
     await run(moment);
-    expect(kept, `switched off before request ${moment}`).not.toContain(false);
+    expect(storedWhileAllowed, `switched off before request ${moment}`).not.toContain(false);
   }
 });

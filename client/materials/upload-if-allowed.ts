@@ -15,16 +15,16 @@ interface AccountCopy extends Omit<UniversalFetchOptions, 'method'> {
  * checked last because callers may have spent minutes preparing the upload.
  */
 export async function uploadIfAllowed(
-  address: '/api/upload' | '/api/history',
+  path: '/api/upload' | '/api/history',
   { isPrivate = true, ...request }: AccountCopy,
 ): Promise<Response | null> {
   const send = async () => {
     if (isPrivate && !(await isCloudCopyAllowed(request.expectedNamespace))) return null;
-    return universalFetch(address, { ...request, method: 'POST', isSentOnce: isPrivate });
+    return universalFetch(path, { ...request, method: 'POST', isSentOnce: isPrivate });
   };
-  const answer = await send();
+  const response = await send();
   // With `isSentOnce`, the host renews an expired session, but doesn't repeat the request. Because renewing takes time,
   // the permission is checked again before the second attempt.
-  const isRefused = answer?.status === 401 || answer?.status === 403;
-  return isRefused && isPrivate && isDesktopRuntime() ? send() : answer;
+  const isRefused = response?.status === 401 || response?.status === 403;
+  return isRefused && isPrivate && isDesktopRuntime() ? send() : response;
 }

@@ -9,7 +9,7 @@ import type {
   MaterialKind,
 } from '@/desktop/shared/materials';
 import type { StorageNamespace } from '@/desktop/shared/status';
-import { isNamedByHand } from '@/lib/materials/image-name';
+import { isNamedByUser } from '@/lib/materials/image-name';
 import { CLOUD_KINDS, DEVICE_KINDS, desktopMaterialKind, readCloudKind } from '@/lib/materials/kinds';
 import { removeExtension } from '@/lib/utils/file-name';
 import { isRecord, numberOrNull, toText } from '@/lib/utils/records';
@@ -66,7 +66,7 @@ export async function uploadMaterialBlob(blob: Blob, upload: MaterialUpload): Pr
     const message = `Failed to upload Desktop material: HTTP ${response.status}`;
     throw response.status === 415 ? new UnsupportedImageError(message) : new Error(message);
   }
-  return readAnswer(await response.json(), upload.kind);
+  return parseUploadResponse(await response.json(), upload.kind);
 }
 
 function createForm(blob: Blob, upload: MaterialUpload): FormData {
@@ -84,12 +84,12 @@ function createForm(blob: Blob, upload: MaterialUpload): FormData {
   return form;
 }
 
-function readAnswer(answer: unknown, requestedKind: MaterialKind = 'uploaded'): CloudImage | null {
-  if (!isRecord(answer) || answer.cloudSynced !== true || !isRecord(answer.image)) return null;
-  const { id, imageUrl } = answer.image;
+function parseUploadResponse(body: unknown, requestedKind: MaterialKind = 'uploaded'): CloudImage | null {
+  if (!isRecord(body) || body.cloudSynced !== true || !isRecord(body.image)) return null;
+  const { id, imageUrl } = body.image;
   if (typeof id !== 'string' || typeof imageUrl !== 'string') return null;
-  const kind = desktopMaterialKind({ kind: requestedKind, remoteKind: readCloudKind(answer.materialKind) });
-  return { kind, id, url: imageUrl, record: answer.image };
+  const kind = desktopMaterialKind({ kind: requestedKind, remoteKind: readCloudKind(body.materialKind) });
+  return { kind, id, url: imageUrl, record: body.image };
 }
 
 async function linkUploadedMaterial(
@@ -121,7 +121,7 @@ async function linkUploadedMaterial(
     generationMeta: isAi ? (upload.generationMeta ?? describeGeneration(description)) : null,
     details: { ...upload.details, ...(isAi && pickMaterialDetails(record)) },
   });
-  if (hasStoredName && linked.displayName !== displayName) await sendNameLater(bridge, linked);
+  if (hasStoredName && linked.displayName !== displayName) await queueRename(bridge, linked);
   return linked;
 }
 
@@ -133,9 +133,9 @@ export async function findUploadByHash(
   const response = await universalFetch(`/api/upload/by-hash?hash=${hash}`, { expectedNamespace });
   if (response.status === 404) return null;
   if (!response.ok) throw new Error(`Failed to upload Desktop material: HTTP ${response.status}`);
-  const answer: unknown = await response.json();
-  if (!isRecord(answer) || answer.found !== true || !isRecord(answer.image)) return null;
-  const { id, imageUrl: url } = answer.image;
+  const body: unknown = await response.json();
+  if (!isRecord(body) || body.found !== true || !isRecord(body.image)) return null;
+  const { id, imageUrl: url } = body.image;
   return typeof id === 'string' && typeof url === 'string' ? { id, url } : null;
 }
 
@@ -159,12 +159,12 @@ export async function linkToEarlierUpload(
     remoteKind: DEVICE_KINDS[kind].cloudKind,
     remoteUrl,
   });
-  if (isNamedByHand(linked)) await sendNameLater(bridge, linked);
+  if (isNamedByUser(linked)) await queueRename(bridge, linked);
   return linked;
 }
 
 /** Queues the name for the next run of the cloud sync. Until then, the cloud's name doesn't replace it. */
-async function sendNameLater(bridge: DesktopBridge, { id, namespace, displayName }: DesktopMaterial): Promise<void> {
+async function queueRename(bridge: DesktopBridge, { id, namespace, displayName }: DesktopMaterial): Promise<void> {
   if (!displayName) return;
   await bridge.sync.recordJob({
     kind: 'material-rename',

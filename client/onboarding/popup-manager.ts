@@ -41,7 +41,7 @@ export function createPopupManager<Name extends string>(rules: Readonly<Record<N
       const states = readStates();
       const due = table
         .filter(([popup, { version }]) => (states.get(popup)?.seenVersion ?? Number.NEGATIVE_INFINITY) < version)
-        .toSorted(([, one], [, other]) => other.priority - one.priority)
+        .toSorted(([, a], [, b]) => b.priority - a.priority)
         .find(([, { condition }]) => !context || isMet(condition, context));
       return due?.[0] === name;
     },

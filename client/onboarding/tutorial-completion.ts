@@ -50,9 +50,9 @@ export async function readCloudCompletedVersion(): Promise<number | null> {
   try {
     const response = await universalFetch('/api/user/preferences');
     if (!response.ok) return null;
-    const answer: unknown = await response.json();
-    if (!isRecord(answer) || !isRecord(answer.preferences)) throw new Error('The answer has no preferences');
-    const text = answer.preferences[USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED];
+    const body: unknown = await response.json();
+    if (!isRecord(body) || !isRecord(body.preferences)) throw new Error('The answer has no preferences');
+    const text = body.preferences[USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED];
     return typeof text === 'string' ? parseCompletedVersion(text) : null;
   } catch (error) {
     console.warn('[Tutorial] Failed to fetch tutorial state from cloud', error);

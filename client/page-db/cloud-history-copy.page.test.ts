@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { paintPicture, readPixels } from '@/lib/testing/test-images';
+import { paintImage, readPixels } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { makeHistorySyncThumbnail, syncCloudHistoryToLocal } from './cloud-history-copy';
@@ -10,12 +10,12 @@ import { clearPageDatabases } from './testing/clear-page-databases';
 const KEY = 'glimbra-history-sync-metadata';
 
 const paint = async (width: number, height: number) =>
-  (await fetch(paintPicture(width, height, (context) => context.clearRect(0, 0, 1, 1)))).blob();
+  (await fetch(paintImage(width, height, (context) => context.clearRect(0, 0, 1, 1)))).blob();
 
 /** Mocks the service's responses, given by the beginning of the path. */
-function answer(answers: Readonly<Record<string, unknown>>) {
+function mockService(responses: Readonly<Record<string, unknown>>) {
   return vi.spyOn(globalThis, 'fetch').mockImplementation(async (input) => {
-    const found = Object.entries(answers).find(([path]) => String(input).startsWith(path));
+    const found = Object.entries(responses).find(([path]) => String(input).startsWith(path));
     if (!found) throw new TypeError('Failed to fetch');
     return Response.json(found[1]);
   });
@@ -46,13 +46,13 @@ afterEach(() => {
 });
 
 test('copies the exports whose images were downloaded, once each', async () => {
-  const picture = await paint(1024, 512);
-  await saveAIImageBlob('ai', picture, 'ada');
-  await saveUploadedImageCloudBlob('up', picture, 'ada');
-  await saveUploadedImageCloudBlob('others', picture, 'bob');
+  const image = await paint(1024, 512);
+  await saveAIImageBlob('ai', image, 'ada');
+  await saveUploadedImageCloudBlob('up', image, 'ada');
+  await saveUploadedImageCloudBlob('others', image, 'bob');
   const sourceImage = { id: 'up', imageUrl: '/up.png', filename: 'up.png' };
   const aiImage = { id: 'ai', imageUrl: '/ai.png', displayName: 'Fox' };
-  const fetching = answer({
+  const fetching = mockService({
     ...active,
     '/api/history': {
       generations: [
@@ -95,17 +95,17 @@ test('copies the exports whose images were downloaded, once each', async () => {
 
 test('waits five minutes before the next copy if there is no grace period, but not after a failure', async () => {
   const readTime = () => JSON.parse(localStorage.getItem(KEY) ?? '{}').lastHistorySyncTime;
-  answer({});
+  mockService({});
   await syncCloudHistoryToLocal('ada');
   expect([vi.mocked(console.error).mock.lastCall?.[0], readTime()]).toEqual(['[HistorySync] Sync failed:', undefined]);
-  answer({ '/api/subscription/grace-period': { isActive: false } });
+  mockService({ '/api/subscription/grace-period': { isActive: false } });
   await syncCloudHistoryToLocal('ada');
   expect(readTime()).toBeGreaterThan(0);
 });
 
 test('copies nothing if another user signs in during the copying', async () => {
   await saveAIImageBlob('ai', await paint(8, 8), 'ada');
-  answer({ ...active, '/api/history': { generations: [entry('c', { aiGeneratedImageId: 'ai' })] } });
+  mockService({ ...active, '/api/history': { generations: [entry('c', { aiGeneratedImageId: 'ai' })] } });
   const copying = syncCloudHistoryToLocal('ada');
   useSessionStore.getState().setSession(sampleSession('bob'));
   await copying;

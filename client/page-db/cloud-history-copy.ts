@@ -1,6 +1,6 @@
 /** Copies the account's exports into the page's own history, provided that their images were downloaded. */
 
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { loadImageElement } from '@/lib/utils/image/prepare-image';
 import { isRecord, toNumber } from '@/lib/utils/records';
 import { getSessionUserId } from '@/stores/session';
 import { captureAccount } from '../account/account-scope';
@@ -8,7 +8,7 @@ import { describeCloudExport, type ListedCloudHistory } from '../history/cloud-h
 import { loadCloudHistory } from '../history/load-history';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { addHistoryEntry, hasHistoryEntryByExportId } from './history-db';
-import { findStoredPicture } from './image-blobs';
+import { findStoredImage } from './image-blobs';
 import { toStorageUserId } from './owner';
 
 interface HistorySyncMetadata {
@@ -95,16 +95,16 @@ async function copyEntry(entry: ListedCloudHistory, owner: string): Promise<bool
     console.log(`[HistorySync] Already exists locally: ${exportId}`);
     return false;
   }
-  const picture = await findStoredPicture(entry, owner);
-  if (!picture) {
+  const image = await findStoredImage(entry, owner);
+  if (!image) {
     console.log(`[HistorySync] No local material for: ${id}`);
     return false;
   }
   const name =
-    picture.kind === 'ai'
+    image.kind === 'ai'
       ? aiImage?.displayName || entry.displayName
       : sourceImage?.displayName || entry.displayName || sourceImage?.filename;
-  const thumbnail = await makeHistorySyncThumbnail(picture.blob).catch((error) => {
+  const thumbnail = await makeHistorySyncThumbnail(image.blob).catch((error) => {
     console.error(`[HistorySync] Failed to generate preview for: ${id}`, error);
     return null;
   });
@@ -128,9 +128,9 @@ async function copyEntry(entry: ListedCloudHistory, owner: string): Promise<bool
 
 /** Scales the image up or down to fit into a square. */
 export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
-  const picture = await loadPicture(blob, 'Failed to load image');
+  const image = await loadImageElement(blob, 'Failed to load image');
   try {
-    const { naturalWidth, naturalHeight } = picture;
+    const { naturalWidth, naturalHeight } = image;
     const scale = Math.min(THUMBNAIL_SIZE / naturalWidth, THUMBNAIL_SIZE / naturalHeight);
     const canvas = document.createElement('canvas');
     canvas.width = Math.round(naturalWidth * scale);
@@ -140,10 +140,10 @@ export async function makeHistorySyncThumbnail(blob: Blob): Promise<string> {
     // JPEG has no transparency: transparent areas would turn black.
     context.fillStyle = 'white';
     context.fillRect(0, 0, canvas.width, canvas.height);
-    context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    context.drawImage(image, 0, 0, canvas.width, canvas.height);
     return canvas.toDataURL('image/jpeg', THUMBNAIL_QUALITY);
   } finally {
-    URL.revokeObjectURL(picture.src);
+    URL.revokeObjectURL(image.src);
   }
 }
 

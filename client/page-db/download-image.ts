@@ -1,7 +1,7 @@
 import { errorMessage } from '@/desktop/shared/data';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
-import { getPlace } from './cloud-images';
+import { getImageStorage } from './cloud-images';
 import type { SyncTaskRecord } from './material-records';
 import { deleteSyncTask, updateSyncTask } from './materials-db';
 import { materialsStore } from './materials-store';
@@ -29,22 +29,22 @@ export async function requeueInterruptedDownloads(owner: string): Promise<void> 
 /** Downloads an image of the queue. A failure is stored in the task, and only rejects when the storage is full. */
 export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, report: ReportDownload): Promise<void> {
   const { id, imageId, url, storageUserId, attempts, type = 'ai' } = task;
-  const place = getPlace(task);
-  if (!(await place.getMetadata(imageId))) {
+  const storage = getImageStorage(task);
+  if (!(await storage.getMetadata(imageId))) {
     await deleteSyncTask(id); // the user has deleted the image in the meantime
     return;
   }
   console.log(`[SyncManager] Downloading ${type} image:`, imageId);
   await updateSyncTask(id, { status: 'in_progress', attempts: attempts + 1 });
-  await place.setStatus(imageId, 'syncing');
+  await storage.setStatus(imageId, 'syncing');
   await report('progress');
   try {
     // An image may be in the queue twice.
-    if (!(await place.hasBlob(imageId))) {
+    if (!(await storage.hasBlob(imageId))) {
       const blob = await fetchBlob(url, storageUserId, signal);
-      await place.saveBlob(imageId, blob, storageUserId);
+      await storage.saveBlob(imageId, blob, storageUserId);
     }
-    await place.markSynced(imageId, imageId);
+    await storage.markSynced(imageId, imageId);
     await deleteSyncTask(id);
     console.log(`[SyncManager] Download complete (${type}):`, imageId);
     await report('progress');
@@ -57,7 +57,7 @@ export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, r
     const message = errorMessage(error, 'Unknown error');
     console.error(`[SyncManager] Download failed (${type}):`, imageId, message);
     await updateSyncTask(id, { status: 'failed', error: message });
-    await place.setStatus(imageId, 'failed', message);
+    await storage.setStatus(imageId, 'failed', message);
     await report('error', message);
     if (isStorageFull(error)) throw error; // other downloads would fail as well
   }
@@ -65,7 +65,7 @@ export async function downloadImage(task: SyncTaskRecord, signal: AbortSignal, r
 
 export async function requeueTask(task: SyncTaskRecord): Promise<void> {
   await updateSyncTask(task.id, { status: 'pending' });
-  await getPlace(task).setStatus(task.imageId, 'pending');
+  await getImageStorage(task).setStatus(task.imageId, 'pending');
 }
 
 async function fetchBlob(url: string, owner: string, signal: AbortSignal): Promise<Blob> {

@@ -12,9 +12,9 @@ const PAGE_SIZE = 100;
 
 export async function keepUploadsInGracePeriod(userId: string, signal: AbortSignal): Promise<void> {
   const request = { signal, expectedNamespace: toUserNamespace(userId) };
-  const status = await lowPriorityFetch('/api/subscription/grace-period', request);
-  const answer: unknown = status.ok ? await status.json() : null;
-  if (!isRecord(answer) || answer.isActive !== true || signal.aborted) return;
+  const response = await lowPriorityFetch('/api/subscription/grace-period', request);
+  const body: unknown = response.ok ? await response.json() : null;
+  if (!isRecord(body) || body.isActive !== true || signal.aborted) return;
   console.log('[AIGeneratorPanel] Grace period active, syncing uploaded images...');
   const images = await readUploads(request);
   if (!images || signal.aborted) return;

@@ -5,7 +5,7 @@ import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { createIndexedDbStore, updateRecord } from './indexed-db-store';
 import { countVisible, listOwnKeys } from './owned-keys';
 import { isVisibleToOwner, mayRename, toStorageUserId } from './owner';
-import { hasObjectDatabase } from './storage-errors';
+import { hasIndexedDb } from './storage-errors';
 
 type UserId = string | null;
 
@@ -36,7 +36,7 @@ export async function addHistoryEntry(
   entry: Omit<HistoryGenerationRecord, 'id' | 'storageUserId'>,
   userId?: UserId,
 ): Promise<number> {
-  if (!hasObjectDatabase()) return -1;
+  if (!hasIndexedDb()) return -1;
   return historyStore.add(STORE, { ...entry, storageUserId: toStorageUserId(userId) });
 }
 
@@ -45,7 +45,7 @@ export async function getHistoryEntries(
   limit?: number | null,
   userId?: UserId,
 ): Promise<readonly HistoryGenerationRecord[]> {
-  if (!hasObjectDatabase()) return [];
+  if (!hasIndexedDb()) return [];
   const owner = toStorageUserId(userId);
   const isVisible = (entry: HistoryGenerationRecord) => isVisibleToOwner(entry, owner);
   try {
@@ -59,7 +59,7 @@ export async function getHistoryEntries(
 }
 
 export async function getHistoryCount(userId?: UserId): Promise<number> {
-  if (!hasObjectDatabase()) return 0;
+  if (!hasIndexedDb()) return 0;
   const owner = toStorageUserId(userId);
   return historyStore.transaction(STORE, 'readonly', (tx) => countVisible(tx.objectStore(STORE), owner));
 }
@@ -70,7 +70,7 @@ export async function findHistoryEntryByImageIds(
   aiGeneratedImageId: string | null | undefined,
   userId?: UserId,
 ): Promise<HistoryGenerationRecord | undefined> {
-  if (!hasObjectDatabase() || !(sourceImageId || aiGeneratedImageId)) return undefined;
+  if (!hasIndexedDb() || !(sourceImageId || aiGeneratedImageId)) return undefined;
   const owner = toStorageUserId(userId);
   const isWanted = (entry: HistoryGenerationRecord) =>
     isVisibleToOwner(entry, owner) &&
@@ -89,7 +89,7 @@ export async function hasHistoryEntryByExportId(
   exportId: string | null | undefined,
   userId?: UserId,
 ): Promise<boolean> {
-  if (!hasObjectDatabase() || !exportId) return false;
+  if (!hasIndexedDb() || !exportId) return false;
   try {
     return (await findHistoryEntryByExportId(exportId, userId)) !== undefined;
   } catch (error) {
@@ -114,7 +114,7 @@ export async function updateHistoryEntryTimestamp(
   exportId?: string,
   previewImage?: string | null,
 ): Promise<void> {
-  if (!hasObjectDatabase()) return;
+  if (!hasIndexedDb()) return;
   await updateRecord(historyStore, STORE, id, (entry) => ({
     ...entry,
     timestamp,
@@ -125,7 +125,7 @@ export async function updateHistoryEntryTimestamp(
 
 /** Renames one of the user's own entries. Resolves to false for any other. */
 export async function updateHistoryEntryName(id: number, imageName: string, userId?: UserId): Promise<boolean> {
-  if (!hasObjectDatabase()) return false;
+  if (!hasIndexedDb()) return false;
   const owner = toStorageUserId(userId);
   return updateRecord(historyStore, STORE, id, (entry) => (mayRename(entry, owner) ? { ...entry, imageName } : null));
 }
@@ -142,12 +142,12 @@ export async function replaceHistoryImages(ids: ReadonlySet<string>, cloudId: st
 }
 
 export async function deleteHistoryEntry(id: number): Promise<void> {
-  if (hasObjectDatabase()) await historyStore.delete(STORE, id);
+  if (hasIndexedDb()) await historyStore.delete(STORE, id);
 }
 
 /** Entries without an owner count as the guest's. */
 export async function clearAllHistory(userId?: UserId): Promise<void> {
-  if (!hasObjectDatabase()) return;
+  if (!hasIndexedDb()) return;
   const owner = toStorageUserId(userId);
   await historyStore.transaction(STORE, 'readwrite', async (tx) => {
     const entries = tx.objectStore(STORE);

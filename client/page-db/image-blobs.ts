@@ -38,14 +38,14 @@ export const {
   delete: deleteUploadedImageCloudBlob,
 } = createImageBlobs('uploadedImageCloudBlobs');
 
-export interface PictureIds {
+export interface ExportImageIds {
   readonly aiGeneratedImageId: string | null;
   readonly sourceImageId: string | null;
 }
 
 /** Finds the image from which an export was made, if the owner has downloaded it. */
-export async function findStoredPicture(
-  { aiGeneratedImageId, sourceImageId }: PictureIds,
+export async function findStoredImage(
+  { aiGeneratedImageId, sourceImageId }: ExportImageIds,
   owner: string,
 ): Promise<{ readonly kind: 'ai' | 'uploaded'; readonly blob: Blob } | null> {
   const ai = aiGeneratedImageId ? await materialsStore.get('aiImageBlobs', aiGeneratedImageId) : undefined;

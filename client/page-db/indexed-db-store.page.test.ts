@@ -113,7 +113,7 @@ test('distinguishes a full disk from other failures, and rolls back the failed t
     const bytes = crypto.getRandomValues(new Uint8Array(60_000));
     const adding = store.transaction('moons', 'readwrite', async (tx) => {
       await tx.objectStore('moons').delete('io');
-      for (let at = 0; at < 50; at++) void tx.objectStore('moons').put({ id: `moon-${at}`, bytes });
+      for (let index = 0; index < 50; index++) void tx.objectStore('moons').put({ id: `moon-${index}`, bytes });
     });
     const full = await adding.catch((error) => error);
     expect([full?.name, isStorageFull(full)]).toEqual(['QuotaExceededError', true]);

@@ -11,7 +11,7 @@ import {
   type StoreValue,
   unwrap,
 } from 'idb';
-import { hasObjectDatabase, isStorageFull, StorageUnavailableError } from './storage-errors';
+import { hasIndexedDb, isStorageFull, StorageUnavailableError } from './storage-errors';
 
 export interface ObjectStoreSpec {
   readonly keyPath: string;
@@ -47,7 +47,7 @@ export interface CursorScanResult<Value> {
 
 const MAX_RESULTS = 100;
 /** Active tabs close their connection at once, but a tab that the browser has put to sleep may never do so. */
-const BLOCKED_PATIENCE_MS = 5000;
+const BLOCKED_TIMEOUT_MS = 5000;
 
 /** The database is opened with the first operation. */
 export const createIndexedDbStore = <Schema extends DBSchema>(config: IndexedDbStoreConfig<Schema>) =>
@@ -58,16 +58,16 @@ export class IndexedDbStore<Schema extends DBSchema> {
   dbPromise: Promise<IDBPDatabase<Schema>> | null = null;
 
   /** Set while the database opens. Rejects when another tab blocks that for too long. */
-  #heldUp: PromiseWithResolvers<never> | null = null;
+  #blockedTimeout: PromiseWithResolvers<never> | null = null;
 
   constructor(config: IndexedDbStoreConfig<Schema>) {
     this.config = config;
   }
 
   async getDB(): Promise<IDBPDatabase<Schema>> {
-    if (!hasObjectDatabase()) throw new StorageUnavailableError();
+    if (!hasIndexedDb()) throw new StorageUnavailableError();
     this.dbPromise ??= this.#open();
-    return this.#heldUp ? Promise.race([this.dbPromise, this.#heldUp.promise]) : this.dbPromise;
+    return this.#blockedTimeout ? Promise.race([this.dbPromise, this.#blockedTimeout.promise]) : this.dbPromise;
   }
 
   async add<Name extends StoreNames<Schema>>(
@@ -195,8 +195,8 @@ export class IndexedDbStore<Schema extends DBSchema> {
   }
 
   async #open(): Promise<IDBPDatabase<Schema>> {
-    this.#heldUp = Promise.withResolvers();
-    this.#heldUp.promise.catch(() => {}); // handled by waiting callers
+    this.#blockedTimeout = Promise.withResolvers();
+    this.#blockedTimeout.promise.catch(() => {}); // handled by waiting callers
     try {
       return await this.#connect(this.config.version).catch((error) => {
         // Another tab runs newer pages. This page can still use their database because upgrades only add to it.
@@ -207,19 +207,19 @@ export class IndexedDbStore<Schema extends DBSchema> {
       this.dbPromise = null;
       throw isStorageFull(error) ? error : new StorageUnavailableError(error);
     } finally {
-      this.#heldUp = null;
+      this.#blockedTimeout = null;
     }
   }
 
   async #connect(version?: number): Promise<IDBPDatabase<Schema>> {
-    const heldUp = this.#heldUp;
+    const blockedTimeout = this.#blockedTimeout;
     const db = await openDB<Schema>(this.config.name, version, {
       upgrade: (opened, _oldVersion, _newVersion, tx) => upgrade(unwrap(opened), unwrap(tx), this.config),
       blocked: (current, wanted) => {
         console.warn(
           `[IndexedDB] Database upgrade blocked. Current version: ${current}, attempting to upgrade to: ${wanted}. Close other tabs to proceed.`,
         );
-        setTimeout(() => heldUp?.reject(new StorageUnavailableError()), BLOCKED_PATIENCE_MS);
+        setTimeout(() => blockedTimeout?.reject(new StorageUnavailableError()), BLOCKED_TIMEOUT_MS);
       },
       blocking: (current, wanted) => {
         console.log(

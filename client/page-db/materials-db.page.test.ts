@@ -89,7 +89,8 @@ test("a guest's image becomes the user's when the user imports the same file", a
 
 test('keeps the newest hundred images of each owner', async () => {
   await addUploadedImage(image('guest', { createdAt: new Date(0) }));
-  for (let at = 0; at < 99; at++) await addUploadedImage(image(`i${at}`, { createdAt: new Date(at + 5) }), 'ada');
+  for (let index = 0; index < 99; index++)
+    await addUploadedImage(image(`i${index}`, { createdAt: new Date(index + 5) }), 'ada');
   await materialsStore.put('uploadedImages', {
     ...image('undated'),
     createdAt: new Date(Number.NaN),
@@ -145,13 +146,13 @@ test('a file is queued once per owner, until its upload has failed five times', 
   const id = await addPendingUpload(file('fox'), 'ada', 'Offline');
   expect(await addPendingUpload(file('fox'), 'ada', 'Again')).toBe(id);
   expect(await addPendingUpload(file('fox'), 'bob', 'Offline')).not.toBe(id);
-  const [waiting] = await getPendingUploads('ada');
-  if (!waiting) throw new Error('Nothing waits');
-  expect(waiting).toMatchObject({ retryCount: 0, error: 'Offline', fileHash: await hashText('fox') });
-  const sent = pendingUploadToFile(waiting);
+  const [pending] = await getPendingUploads('ada');
+  if (!pending) throw new Error('Nothing waits');
+  expect(pending).toMatchObject({ retryCount: 0, error: 'Offline', fileHash: await hashText('fox') });
+  const sent = pendingUploadToFile(pending);
   expect([sent.name, sent.type, await sent.text()]).toEqual(['fox.png', 'image/png', 'fox']);
 
-  for (let at = 0; at < 5; at++) await updatePendingUploadRetry(id, `Error ${at}`);
+  for (let index = 0; index < 5; index++) await updatePendingUploadRetry(id, `Error ${index}`);
   expect([await getPendingUploadsCount('ada'), await getPendingUploadsCount('bob')]).toEqual([0, 1]);
   // An upload that was given up doesn't prevent a new attempt with the same file.
   const anew = await addPendingUpload(file('fox'), 'ada', 'Offline');
@@ -160,7 +161,7 @@ test('a file is queued once per owner, until its upload has failed five times', 
 });
 
 test('the queue keeps the twenty newest uploads', async () => {
-  for (let at = 0; at < 21; at++) await addPendingUpload(file(`f${at}`), 'ada', '');
+  for (let index = 0; index < 21; index++) await addPendingUpload(file(`f${index}`), 'ada', '');
   const names = (await getPendingUploads('ada')).map(({ filename }) => filename);
   expect([names.length, names.includes('f20.png')]).toEqual([20, true]);
 });

@@ -7,10 +7,10 @@ import { findHistoryEntryByExportId } from './history-db';
 
 const NOTE = 'pending-exports';
 /** Limits the queue because the images of some exports never get into the account. */
-const MOST_WAITING = 50;
+const MAX_PENDING = 50;
 
 export const addPendingExport = (exportId: string, account: StorageNamespace): Promise<void> =>
-  changeList(account, (waiting) => [...waiting, exportId].slice(-MOST_WAITING));
+  changeList(account, (pending) => [...pending, exportId].slice(-MAX_PENDING));
 
 /** Sends the exports whose images are in the account. An export that the service refuses doesn't hold up the others. */
 export async function sendPendingExports(userId: string): Promise<void> {
@@ -18,8 +18,8 @@ export async function sendPendingExports(userId: string): Promise<void> {
     try {
       if ((await sendPendingExport(exportId, userId)) === 'forbidden') return;
     } catch (error) {
-      const isAnswered = error instanceof Error && typeof error.cause === 'number';
-      if (!isAnswered) throw error;
+      const hasResponse = error instanceof Error && typeof error.cause === 'number';
+      if (!hasResponse) throw error;
       console.warn('Failed to send an export into the account:', error);
     }
   }
@@ -42,13 +42,13 @@ export async function sendPendingExport(
     const upload = { exportId, displayName, previewImage, snapshot, iconCount };
     if ((await saveCloudHistoryEntry(upload, imageIds, account)) === null) return 'forbidden';
   }
-  await changeList(account, (waiting) => waiting.filter((id) => id !== exportId));
+  await changeList(account, (pending) => pending.filter((id) => id !== exportId));
   return 'done';
 }
 
-async function changeList(account: StorageNamespace, change: (waiting: readonly string[]) => readonly string[]) {
-  const waiting = change(await readList(account));
-  await writeNote(account, NOTE, waiting.length > 0 ? waiting.join(' ') : null);
+async function changeList(account: StorageNamespace, change: (pending: readonly string[]) => readonly string[]) {
+  const pending = change(await readList(account));
+  await writeNote(account, NOTE, pending.length > 0 ? pending.join(' ') : null);
 }
 
 const readList = async (account: StorageNamespace): Promise<readonly string[]> =>

@@ -5,7 +5,7 @@ import { sampleSession } from '@/stores/testing/test-session';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '../materials/material-events';
 import { readNote, writeNote } from '../page/notes';
 import { waitForPageSettled } from '../page/settled';
-import { forgetPageImage } from './forget-image';
+import { deletePageImage } from './delete-image';
 import { addHistoryEntry } from './history-db';
 import {
   addPendingUpload,
@@ -27,8 +27,8 @@ let sent: string[];
 let exported: unknown[];
 let deleted: string[];
 let findByHash: () => Promise<Response>;
-let takeExport: (exportId: unknown) => Response;
-let takeUpload: (name: string) => Promise<Response>;
+let respondToExport: (exportId: unknown) => Response;
+let respondToUpload: (name: string) => Promise<Response>;
 
 beforeAll(() => waitForPageSettled());
 beforeEach(async () => {
@@ -37,8 +37,8 @@ beforeEach(async () => {
   exported = [];
   deleted = [];
   findByHash = async () => Response.json({ found: false });
-  takeUpload = async () => Response.json({ cloudSynced: true });
-  takeExport = () => Response.json({ generation: { id: 'gen_1' } });
+  respondToUpload = async () => Response.json({ cloudSynced: true });
+  respondToExport = () => Response.json({ generation: { id: 'gen_1' } });
   const realFetch = window.fetch.bind(window);
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const path = String(input);
@@ -51,13 +51,13 @@ beforeEach(async () => {
     if (path === '/api/history') {
       const entry = JSON.parse(String(options?.body));
       exported.push(entry);
-      return takeExport(entry.exportId);
+      return respondToExport(entry.exportId);
     }
     if (path !== '/api/upload' || !(options?.body instanceof FormData)) return realFetch(input, options);
     const file = options.body.get('file');
     const name = file instanceof File ? `${file.name} ${file.type} ${await file.text()}` : '';
     sent.push(name);
-    return takeUpload(name);
+    return respondToUpload(name);
   });
   for (const method of ['log', 'warn', 'error'] as const) {
     vi.spyOn(console, method).mockImplementation((...words) => log.push(words));
@@ -88,7 +88,7 @@ const hasLogged = (text: string) =>
   expect.poll(() => log.map((words) => words.join(' ')).find((line) => line.includes(text))).toBeTruthy();
 
 /** Stores an image like an import whose upload has failed. */
-async function keep(id: string, userId: string) {
+async function storeImage(id: string, userId: string) {
   const [upload] = await getPendingUploads(userId);
   const file = { filename: 'a.png', fileSize: 1, mimeType: 'image/png', fileHash: upload?.fileHash ?? null };
   await addUploadedImage({ ...file, id, imageUrl: 'data:,a', width: 1, height: 1, createdAt: new Date() }, userId);
@@ -99,16 +99,16 @@ test.each([
   [false, ['local-a']],
 ])('after an upload that returned cloudSynced: %s, the page still has the images %j', async (cloudSynced, left) => {
   await queue(['a']);
-  await keep('local-a', 'ada');
+  await storeImage('local-a', 'ada');
   passTime(MINUTE);
-  takeUpload = async () => Response.json({ cloudSynced });
+  respondToUpload = async () => Response.json({ cloudSynced });
   await checkAndProcessPendingUploads('ada');
   await expect.poll(() => onUpdate.mock.calls.length).toBe(1);
   expect(await getPendingUploads('ada')).toEqual([]);
   expect((await getUploadedImages(9, 'ada')).map(({ id }) => id)).toEqual(left);
 });
 
-async function keepExport(exportId: string, sourceImageId: string) {
+async function storeExport(exportId: string, sourceImageId: string) {
   const images = { imagePreview: 'data:,a', sourceImageId, aiGeneratedImageId: null };
   const processingOptions = createDefaultProcessingOptions();
   const choice = { selectedPresets: ['ios'], processingOptions, generatedIconsCount: 3 };
@@ -117,9 +117,9 @@ async function keepExport(exportId: string, sourceImageId: string) {
 }
 
 test("an export that the account refuses doesn't hold up the next ones", async () => {
-  await keepExport('export_1', 'up_1');
-  await keepExport('export_2', 'up_2');
-  takeExport = (id) =>
+  await storeExport('export_1', 'up_1');
+  await storeExport('export_2', 'up_2');
+  respondToExport = (id) =>
     id === 'export_1'
       ? Response.json({ error: 'No such image' }, { status: 404 })
       : Response.json({ generation: { id: 'gen_2' } });
@@ -130,13 +130,13 @@ test("an export that the account refuses doesn't hold up the next ones", async (
 
 test('an export is sent once its image has been uploaded', async () => {
   await queue(['a']);
-  await keep('local-a', 'ada');
-  await keepExport('export_1', 'local-a');
+  await storeImage('local-a', 'ada');
+  await storeExport('export_1', 'local-a');
   await sendPendingExports('ada');
   expect(exported).toEqual([]);
 
   passTime(MINUTE);
-  takeUpload = async () => Response.json({ cloudSynced: true, image: { id: 'up_1', imageUrl: '/api/a.png' } });
+  respondToUpload = async () => Response.json({ cloudSynced: true, image: { id: 'up_1', imageUrl: '/api/a.png' } });
   await checkAndProcessPendingUploads('ada');
   const entry = { exportId: 'export_1', displayName: 'Moon', sourceImageId: 'up_1', presets: ['ios'], iconCount: 3 };
   await expect.poll(() => exported).toMatchObject([entry]);
@@ -148,15 +148,15 @@ test.each([
   ['keeps a copy that another device had uploaded before', true, []],
 ])('deleting an image during its upload %s', async (_, isThere, expected) => {
   await queue(['a']);
-  await keep('local-a', 'ada');
+  await storeImage('local-a', 'ada');
   passTime(MINUTE);
   const image = { id: 'up_1', imageUrl: '/api/a.png' };
-  const answerAfterDeletion = (fields: object) => async () => {
-    await forgetPageImage('local-a');
+  const respondAfterDeletion = (fields: object) => async () => {
+    await deletePageImage('local-a');
     return Response.json({ ...fields, image });
   };
-  if (isThere) findByHash = answerAfterDeletion({ found: true });
-  else takeUpload = answerAfterDeletion({ cloudSynced: true });
+  if (isThere) findByHash = respondAfterDeletion({ found: true });
+  else respondToUpload = respondAfterDeletion({ cloudSynced: true });
   await checkAndProcessPendingUploads('ada');
   await hasLogged('Successfully uploaded');
   await expect.poll(() => deleted).toEqual(expected);
@@ -164,9 +164,9 @@ test.each([
 
 test('an image whose upload was dropped from a full queue stays in the account', async () => {
   await queue(['a']);
-  await keep('local-a', 'ada');
+  await storeImage('local-a', 'ada');
   passTime(MINUTE);
-  takeUpload = async () => {
+  respondToUpload = async () => {
     for (const { id } of await getPendingUploads('ada')) await removePendingUpload(id);
     return Response.json({ cloudSynced: true, image: { id: 'up_1', imageUrl: '/api/a.png' } });
   };
@@ -196,10 +196,10 @@ test.each([
   ['HTTP 500', async () => Response.json({}, { status: 500 })],
   ['Upload failed', async () => new Response('<html>', { status: 502 })],
   ['No network', () => Promise.reject(new TypeError('No network'))],
-])('stores why the upload failed: %s', async (reason, answer) => {
+])('stores why the upload failed: %s', async (reason, respond) => {
   await queue(['a']);
   passTime(MINUTE);
-  takeUpload = answer;
+  respondToUpload = respond;
   await checkAndProcessPendingUploads('ada');
   await expect.poll(() => getPendingUploads('ada')).toMatchObject([{ error: reason, retryCount: 1 }]);
   expect(onUpdate).not.toHaveBeenCalled();
@@ -208,7 +208,7 @@ test.each([
 test('drops a file that the service will never accept', async () => {
   await queue(['a']);
   passTime(MINUTE);
-  takeUpload = async () => Response.json({ error: 'No image' }, { status: 415 });
+  respondToUpload = async () => Response.json({ error: 'No image' }, { status: 415 });
   await checkAndProcessPendingUploads('ada');
   await expect.poll(() => getPendingUploads('ada')).toEqual([]);
   expect(onUpdate).not.toHaveBeenCalled();
@@ -220,7 +220,7 @@ test.each<[string, () => void]>([
 ])('sends no further file once %s', async (_, change) => {
   await queue(['a', 'b']);
   passTime(MINUTE);
-  takeUpload = async () => {
+  respondToUpload = async () => {
     change();
     return Response.json({});
   };

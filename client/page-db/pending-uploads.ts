@@ -13,7 +13,7 @@ import { touchMaterialLastUsed } from '../materials/touch-material';
 import { uploadIfAllowed } from '../materials/upload-if-allowed';
 import { lowPriorityFetch } from '../page/low-priority-fetch';
 import { scheduleAfterPageSettled } from '../page/settled';
-import { forgetUploadedFile, isUploadForgotten } from './forget-image';
+import { deleteUploadedCopies, isUploadDeleted } from './delete-image';
 import {
   getPendingUpload,
   getPendingUploads,
@@ -25,7 +25,7 @@ import {
 } from './materials-db';
 import { sendPendingExports } from './pending-exports';
 
-type KeptAnswer = Readonly<Record<string, unknown>>;
+type StoredUpload = Readonly<Record<string, unknown>>;
 
 /** Doubled with each further attempt. */
 const FIRST_RETRY_DELAY_MS = 60_000;
@@ -35,7 +35,7 @@ const IDLE_TIMEOUT_MS = 10_000;
 /** Aborted by `stopPendingUploadProcessor`. */
 let processor = new AbortController();
 let cancelScheduledPass: (() => void) | null = null;
-let nextTry: ReturnType<typeof setTimeout> | undefined;
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
 export async function checkAndProcessPendingUploads(userId: string): Promise<void> {
   const { signal } = processor;
@@ -56,7 +56,7 @@ export function stopPendingUploadProcessor(): void {
   processor = new AbortController();
   cancelScheduledPass?.();
   cancelScheduledPass = null;
-  clearTimeout(nextTry);
+  clearTimeout(retryTimer);
   console.log('[PendingUploadProcessor] Stopped processor');
 }
 
@@ -66,7 +66,7 @@ function schedulePendingUploadPass(userId: string, signal: AbortSignal): void {
     try {
       // All tabs share the same queue.
       await navigator.locks.request('glimbra-pending-uploads', { signal }, () => processPendingUploads(userId, signal));
-      await scheduleNextTry(userId, signal);
+      await scheduleRetry(userId, signal);
     } catch (error) {
       if (!signal.aborted) console.error('[PendingUploadProcessor] Upload error:', error);
     }
@@ -75,12 +75,12 @@ function schedulePendingUploadPass(userId: string, signal: AbortSignal): void {
 }
 
 /** Without this timer, failed uploads would only be retried when the page is opened again. */
-async function scheduleNextTry(userId: string, signal: AbortSignal): Promise<void> {
-  const waiting = await getPendingUploads(userId);
-  if (waiting.length === 0 || signal.aborted) return;
-  const pause = Math.min(...waiting.map(getRetryTime)) - Date.now();
-  clearTimeout(nextTry);
-  nextTry = setTimeout(
+async function scheduleRetry(userId: string, signal: AbortSignal): Promise<void> {
+  const pending = await getPendingUploads(userId);
+  if (pending.length === 0 || signal.aborted) return;
+  const pause = Math.min(...pending.map(getRetryTime)) - Date.now();
+  clearTimeout(retryTimer);
+  retryTimer = setTimeout(
     () => !signal.aborted && schedulePendingUploadPass(userId, signal),
     Math.max(pause, FIRST_RETRY_DELAY_MS),
   );
@@ -134,10 +134,10 @@ export async function uploadNow(id: string, userId: string): Promise<void> {
  * `uploadNow`.
  */
 export async function uploadIfPending(fileHash: string, userId: string): Promise<void> {
-  const waiting = (await getPendingUploads(userId)).find((upload) => upload.fileHash === fileHash);
-  if (!waiting) return;
-  await navigator.locks.request(toLockName(waiting.id), () => undefined); // an upload may be in flight
-  await uploadNow(waiting.id, userId);
+  const pending = (await getPendingUploads(userId)).find((upload) => upload.fileHash === fileHash);
+  if (!pending) return;
+  await navigator.locks.request(toLockName(pending.id), () => undefined); // an upload may be in flight
+  await uploadNow(pending.id, userId);
 }
 
 const toLockName = (id: string) => `glimbra-upload-${id}`;
@@ -163,17 +163,17 @@ async function tryUpload(
 ): Promise<boolean> {
   const { id, filename } = upload;
   try {
-    const answer = await sendUpload(upload, isWanted);
-    if (!answer) return false;
-    if (answer.ok) {
-      await takeAnswer(upload, await answer.json());
+    const response = await sendUpload(upload, isWanted);
+    if (!response) return false;
+    if (response.ok) {
+      await handleUploadBody(upload, await response.json());
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
-    const reason = await readUploadError(answer);
+    const reason = await readUploadError(response);
     console.warn('[PendingUploadProcessor] Upload failed:', filename, reason);
     // The service refuses this kind of file, so retrying is useless.
-    if (answer.status === 415) await removePendingUpload(id);
+    if (response.status === 415) await removePendingUpload(id);
     else await countFailure(id, reason);
   } catch (error) {
     const reason = errorMessage(error, 'Unknown error');
@@ -183,27 +183,27 @@ async function tryUpload(
   return false;
 }
 
-async function takeAnswer(upload: PendingUploadRecord, answer: unknown): Promise<void> {
-  const image = isKept(answer) && isRecord(answer.image) ? answer.image : {};
+async function handleUploadBody(upload: PendingUploadRecord, body: unknown): Promise<void> {
+  const image = isStored(body) && isRecord(body.image) ? body.image : {};
   const cloudId = textOrNull(image.id);
-  if (await isUploadForgotten(upload)) {
+  if (await isUploadDeleted(upload)) {
     // An image that was there before may come from another device.
-    if (cloudId && isKept(answer) && answer.found !== true) void deleteFromAccount(cloudId, upload.storageUserId);
+    if (cloudId && isStored(body) && body.found !== true) void deleteFromAccount(cloudId, upload.storageUserId);
     return;
   }
   await removePendingUpload(upload.id);
-  if (!isKept(answer)) return;
-  if (cloudId && answer.found === true) touchMaterialLastUsed(cloudId, 'uploaded');
-  await forgetUploadedFile(upload, cloudId);
-  tellStored(upload, answer);
+  if (!isStored(body)) return;
+  if (cloudId && body.found === true) touchMaterialLastUsed(cloudId, 'uploaded');
+  await deleteUploadedCopies(upload, cloudId);
+  announceStored(upload, body);
 }
 
 /** Deletes an image from the account that the user has deleted during its upload. */
 function deleteFromAccount(id: string, userId: string): Promise<void> {
   const expectedNamespace = toUserNamespace(userId);
-  const address = `${CLOUD_KINDS.uploaded.address}?id=${encodeURIComponent(id)}`;
+  const url = `${CLOUD_KINDS.uploaded.apiPath}?id=${encodeURIComponent(id)}`;
   const attempt = () =>
-    lowPriorityFetch(address, { method: 'DELETE', expectedNamespace }).then(
+    lowPriorityFetch(url, { method: 'DELETE', expectedNamespace }).then(
       ({ ok, status }) => ok || status === 404,
       () => false,
     );
@@ -211,7 +211,7 @@ function deleteFromAccount(id: string, userId: string): Promise<void> {
 }
 
 /** The editor may still show the image under its former id. */
-function tellStored({ filename, imageDataUrl: formerUrl }: PendingUploadRecord, { image }: KeptAnswer): void {
+function announceStored({ filename, imageDataUrl: formerUrl }: PendingUploadRecord, { image }: StoredUpload): void {
   if (!isRecord(image) || typeof image.id !== 'string' || typeof image.imageUrl !== 'string') return;
   dispatchMaterialStored({ id: image.id, url: image.imageUrl, displayName: removeExtension(filename), formerUrl });
 }
@@ -223,20 +223,20 @@ async function sendUpload(upload: PendingUploadRecord, isWanted: () => boolean):
   // An earlier attempt may have succeeded, with only its response lost.
   const search = await lowPriorityFetch(`/api/upload/by-hash?hash=${upload.fileHash}`, { expectedNamespace });
   if (!isWanted()) return null;
-  if (search.status !== 404 && (!search.ok || isKept(await search.clone().json()))) return search;
+  if (search.status !== 404 && (!search.ok || isStored(await search.clone().json()))) return search;
   const body = new FormData();
   body.append('file', pendingUploadToFile(upload));
   return uploadIfAllowed('/api/upload', { body, expectedNamespace, priority: 'low' });
 }
 
 /** Recognises both the response to a successful search and that to a successful upload. */
-const isKept = (answer: unknown): answer is KeptAnswer =>
-  isRecord(answer) && (answer.found === true || answer.cloudSynced === true);
+const isStored = (body: unknown): body is StoredUpload =>
+  isRecord(body) && (body.found === true || body.cloudSynced === true);
 
 async function readUploadError(response: Response): Promise<string> {
   try {
-    const answer: unknown = await response.json();
-    return (isRecord(answer) && readRefusal(answer)) || `HTTP ${response.status}`;
+    const body: unknown = await response.json();
+    return (isRecord(body) && readRefusal(body)) || `HTTP ${response.status}`;
   } catch {
     return 'Upload failed';
   }

@@ -21,7 +21,7 @@ export function reportIfStorageFull(error: unknown): void {
 }
 
 /** In some browsers, even reading the property throws. */
-export function hasObjectDatabase(): boolean {
+export function hasIndexedDb(): boolean {
   try {
     return Boolean(globalThis.indexedDB);
   } catch {

@@ -63,10 +63,10 @@ export class SyncManager {
   #batchDownloadCount = 0;
   #materialsCompleteTriggered = false;
   /** The owner whose interrupted downloads were put back into the queue. */
-  #revivedFor: string | null = null;
+  #requeuedFor: string | null = null;
   #isWorking = false;
   /** Set when another pass over the queue has been requested. */
-  #isAskedAgain = false;
+  #isPassRequested = false;
 
   subscribe(listener: Listener): () => void {
     this.#listeners.add(listener);
@@ -82,7 +82,7 @@ export class SyncManager {
     this.#isActive = true;
     this.#isPaused = false;
     this.#materialsCompleteTriggered = false;
-    this.#revivedFor = null;
+    this.#requeuedFor = null;
     console.log('[SyncManager] Starting sync for user:', owner);
     if (isMeteredConnection()) {
       console.log('[SyncManager] Metered connection detected, pausing sync');
@@ -169,10 +169,10 @@ export class SyncManager {
     console.log(`[SyncManager] Syncing ${images.length} ${kind.names.list}`);
     let isAnyQueued = false;
     for (const image of images) {
-      const [isHere, metadata] = await Promise.all([kind.hasBlob(image.id), kind.getMetadata(image.id)]);
+      const [isDownloaded, metadata] = await Promise.all([kind.hasBlob(image.id), kind.getMetadata(image.id)]);
       if (owner !== this.#currentUserId) return;
-      if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, isHere ? image.id : undefined));
-      if (isHere || metadata?.syncStatus === 'syncing') continue;
+      if (!metadata) await kind.saveMetadata(image, createDownloadState(owner, isDownloaded ? image.id : undefined));
+      if (isDownloaded || metadata?.syncStatus === 'syncing') continue;
       if (await this.#queue(kind, image, owner)) isAnyQueued = true;
     }
     await this.#emit('progress');
@@ -224,12 +224,12 @@ export class SyncManager {
 
   /** Works through the queue, one download at a time. A call in the meantime only requests another pass. */
   async #processDownloadQueue(): Promise<void> {
-    this.#isAskedAgain = true;
+    this.#isPassRequested = true;
     if (this.#isWorking) return;
     this.#isWorking = true;
     try {
-      while (this.#isAskedAgain) {
-        this.#isAskedAgain = false;
+      while (this.#isPassRequested) {
+        this.#isPassRequested = false;
         await this.#workQueue();
       }
     } catch (error) {
@@ -246,12 +246,12 @@ export class SyncManager {
       this.pause();
       return;
     }
-    const work = new AbortController();
-    const { signal } = work;
-    this.#downloadAbortController = work;
-    if (this.#revivedFor !== owner) {
+    const controller = new AbortController();
+    const { signal } = controller;
+    this.#downloadAbortController = controller;
+    if (this.#requeuedFor !== owner) {
       await withDownloadLock(owner, signal, () => requeueInterruptedDownloads(owner));
-      if (!signal.aborted) this.#revivedFor = owner;
+      if (!signal.aborted) this.#requeuedFor = owner;
     }
     while (!signal.aborted && (await getPendingSyncTasks(owner)).length > 0) {
       if (this.#batchDownloadCount === BATCH_LENGTH) {
@@ -276,7 +276,7 @@ export class SyncManager {
 
   async #handleEmptyQueue(owner: string, signal: AbortSignal): Promise<void> {
     const [failed] = await getFailedSyncTasks(owner);
-    if (signal.aborted || this.#isAskedAgain) return;
+    if (signal.aborted || this.#isPassRequested) return;
     if (failed) {
       const delay = DOWNLOAD_RETRY_DELAYS_MS[Math.max(0, failed.attempts - 1)] ?? DOWNLOAD_RETRY_DELAYS_MS[2];
       console.log(`[SyncManager] Scheduling retry in ${delay}ms for task:`, failed.id);

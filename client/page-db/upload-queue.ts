@@ -36,13 +36,13 @@ export async function addPendingUpload(file: File, userId: UserId | undefined, e
     const uploads = tx.objectStore(STORE);
     const own = await uploads.index('storageUserId').getAll(owner);
     const tried = own.filter(isRetried);
-    const known = tried.find((waiting) => waiting.fileHash === fileHash);
+    const known = tried.find((pending) => pending.fileHash === fileHash);
     if (known) {
       console.log('[PendingUpload] Duplicate detected, skipping:', known.id, fileHash, file.name);
       return known.id;
     }
     const kept = sortByAge([...tried, upload]).slice(-LIMIT_PER_OWNER);
-    const dropped = own.filter((waiting) => !kept.includes(waiting));
+    const dropped = own.filter((pending) => !kept.includes(pending));
     await Promise.all([...dropped.map(({ id }) => uploads.delete(id)), uploads.add(upload)]);
     return upload.id;
   });
@@ -51,7 +51,7 @@ export async function addPendingUpload(file: File, userId: UserId | undefined, e
 export const getPendingUpload = (id: string): Promise<PendingUploadRecord | undefined> => materialsStore.get(STORE, id);
 
 /** Whether an image stored in this page is queued for upload. */
-export async function isImageWaiting(imageId: string, userId: UserId): Promise<boolean> {
+export async function isUploadPending(imageId: string, userId: UserId): Promise<boolean> {
   const fileHash = (await materialsStore.get('uploadedImages', imageId))?.fileHash;
   const same = fileHash ? await materialsStore.getAllFromIndex(STORE, 'fileHash', fileHash) : [];
   return same.some((upload) => isRetried(upload) && upload.storageUserId === toStorageUserId(userId));

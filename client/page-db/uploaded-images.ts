@@ -27,8 +27,8 @@ export async function addUploadedImage(
   const { imageUrl, fileHash, filename } = image;
   return materialsStore.transaction(STORE, 'readwrite', async (tx) => {
     const images = tx.objectStore(STORE);
-    const twins = fileHash ? await images.index('fileHash').getAll(fileHash) : [];
-    const known = twins.find((twin) => isVisibleToOwner(twin, owner));
+    const duplicates = fileHash ? await images.index('fileHash').getAll(fileHash) : [];
+    const known = duplicates.find((duplicate) => isVisibleToOwner(duplicate, owner));
     if (known) {
       console.log(
         '[IndexedDB] Duplicate image detected, updating with fresh URL:',
@@ -52,8 +52,8 @@ export async function findUploadedImageByHash(
 ): Promise<UploadedImageRecord | undefined> {
   if (!fileHash) return undefined;
   const owner = toStorageUserId(userId);
-  const twins = await materialsStore.getAllFromIndex(STORE, 'fileHash', fileHash);
-  return twins.find((twin) => isVisibleToOwner(twin, owner));
+  const duplicates = await materialsStore.getAllFromIndex(STORE, 'fileHash', fileHash);
+  return duplicates.find((duplicate) => isVisibleToOwner(duplicate, owner));
 }
 
 /** Newest first. */

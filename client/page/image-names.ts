@@ -7,13 +7,13 @@ import { isRecord } from '@/lib/utils/records';
 import { readNote, writeNote } from './notes';
 
 const NOTE = 'former-image-ids';
-const MOST_IMAGES = 50;
+const MAX_IMAGES = 50;
 
 export async function noteFormerImageId(owner: StorageNamespace, id: string, formerId: string): Promise<void> {
   const pairs = await readPairs(owner);
   const others = pairs.filter(([known]) => known !== id);
   const former = new Set([...getFormerIds(pairs, id), formerId]);
-  await writeNote(owner, NOTE, JSON.stringify(Object.fromEntries([...others, [id, [...former]]].slice(-MOST_IMAGES))));
+  await writeNote(owner, NOTE, JSON.stringify(Object.fromEntries([...others, [id, [...former]]].slice(-MAX_IMAGES))));
 }
 
 /**

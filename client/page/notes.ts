@@ -19,7 +19,7 @@ export async function writeNote(owner: StorageNamespace, name: string, text: str
 }
 
 /** Deletes the notes of a deleted account, and everything else stored under its id: both hold the user's input. */
-export async function forgetNotes(userId: string): Promise<void> {
+export async function deleteNotes(userId: string): Promise<void> {
   for (const key of Object.keys(localStorage)) {
     if (key.split(':').includes(userId)) localStorage.removeItem(key);
   }

@@ -58,7 +58,7 @@ test('images and exports keep their order on all devices, except those whose fir
     return [images.map(({ displayName }) => displayName), exports.map(({ exportId }) => exportId)];
   };
   const order = await listNewest(desk);
-  service.answerNext({ path: '/api/upload', status: 500 });
+  service.respondNext({ path: '/api/upload', status: 500 });
   await desk.sync();
   expect(await listNewest(desk)).toEqual(order);
   await laptop.sync();
@@ -141,7 +141,7 @@ test('an upload whose response was lost is found again, and gets the current nam
     new File([Buffer.from(await (await fetch(`/glimbra-local/material/${boat.id}`)).bytes())], 'boat.svg'),
   );
   form.append('displayName', 'boat');
-  await client.ask('POST', '/api/upload', form);
+  await client.request('POST', '/api/upload', form);
   await desk.bridge.materials.rename(boat.id, 'Ship');
   expect(await syncDesktopMaterialToCloud(boat)).toMatchObject({
     id: boat.id,
@@ -267,7 +267,7 @@ test.each([
   ['/api/history', 'Failed to fetch history count: HTTP 500'],
 ])('when %s fails, the sync reports the reason', async (path, reason) => {
   const desk = await startDevice();
-  service.answerNext({ path, status: 500 });
+  service.respondNext({ path, status: 500 });
   const events = vi.fn();
   desk.manager.subscribe(events);
   expect(await desk.sync()).toMatchObject({ phase: 'error', reason });

@@ -9,7 +9,7 @@ import type { SyncRun } from './sync-run';
 type Payload = Readonly<Record<string, unknown>>;
 type Replay = (run: SyncRun, id: string, payload: Payload) => Promise<void>;
 
-const MOST_JOBS = 500;
+const MAX_JOBS = 500;
 
 let sentEdits = 0;
 /** The number of edits that this page has sent. If it changes during a request, the response may be outdated. */
@@ -23,7 +23,7 @@ const DELETIONS: ReadonlySet<string> = new Set(['material-delete', 'history-dele
 
 const REPLAYS: Readonly<Record<string, Replay>> = {
   'material-delete': (run, id, { remoteKind }) =>
-    deleteInCloud(run, CLOUD_KINDS[readCloudKind(remoteKind)].address, id),
+    deleteInCloud(run, CLOUD_KINDS[readCloudKind(remoteKind)].apiPath, id),
   'history-delete': (run, id) => deleteInCloud(run, '/api/history', id),
   'material-rename': async (run, id) => {
     const material = await findMaterial(id);
@@ -50,7 +50,7 @@ export async function replayEdits(run: SyncRun): Promise<void> {
   const isUntried = ({ id, kind, updatedAt }: DesktopSyncJob) =>
     !TRANSFERS.has(kind) && run.failedJobs.get(id) !== updatedAt;
   for (;;) {
-    const jobs = (await run.bridge.sync.listJobs('failed', MOST_JOBS)).filter(isUntried);
+    const jobs = (await run.bridge.sync.listJobs('failed', MAX_JOBS)).filter(isUntried);
     if (jobs.length === 0) return;
     for (const job of jobs) {
       await replay(run, job);
@@ -78,12 +78,12 @@ async function replay(run: SyncRun, job: DesktopSyncJob): Promise<void> {
 }
 
 /** Accepts a 404: an item that the cloud doesn't have needs no edit. */
-async function request(response: Promise<Response>, what: string): Promise<void> {
+async function assertSent(response: Promise<Response>, label: string): Promise<void> {
   const { ok, status } = await response;
-  if (!ok && status !== 404) throw new Error(`${what} sync failed: HTTP ${status}`);
+  if (!ok && status !== 404) throw new Error(`${label} sync failed: HTTP ${status}`);
 }
 
 const deleteInCloud = (run: SyncRun, path: string, id: string) =>
-  request(run.fetch(`${path}?id=${encodeURIComponent(id)}`, { method: 'DELETE' }), 'Delete');
+  assertSent(run.fetch(`${path}?id=${encodeURIComponent(id)}`, { method: 'DELETE' }), 'Delete');
 
-const send = (run: SyncRun, path: string, body: object, what: string) => request(run.post(path, body), what);
+const send = (run: SyncRun, path: string, body: object, label: string) => assertSent(run.post(path, body), label);

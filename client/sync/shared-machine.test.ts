@@ -91,7 +91,7 @@ test('turning off cloud sync while the host renews the session stops the upload 
   const machine = await Device.start(service, FREE);
   machine.page.enter();
   const { client } = await askCloud(service);
-  service.answerNext({ path: '/api/upload', method: 'POST', status: 401 });
+  service.respondNext({ path: '/api/upload', method: 'POST', status: 401 });
   const { fetch } = globalThis;
   let renewals = 0;
   vi.stubGlobal('fetch', (async (input, options) => {
@@ -105,7 +105,7 @@ test('turning off cloud sync while the host renews the session stops the upload 
   expect([renewals, (await askCloud(service)).images]).toEqual([1, []]);
 
   await savePrivacyChoices({ cloudSyncEnabled: true }, true);
-  service.answerNext({ path: '/api/upload', method: 'POST', status: 401 });
+  service.respondNext({ path: '/api/upload', method: 'POST', status: 401 });
   await copyToCloud([diary]);
   expect([renewals, (await askCloud(service)).images]).toEqual([2, ['diary']]);
 });

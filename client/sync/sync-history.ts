@@ -91,8 +91,8 @@ async function createCloudHistoryEntry(run: SyncRun, id: string): Promise<boolea
   );
   if (!response) return false;
   if (!response.ok) throw new Error(`Failed to upload history: HTTP ${response.status}`);
-  const answer: unknown = await response.json();
-  const generation = isRecord(answer) && isRecord(answer.generation) ? answer.generation : {};
+  const body: unknown = await response.json();
+  const generation = isRecord(body) && isRecord(body.generation) ? body.generation : {};
   if (typeof generation.id !== 'string' || !generation.id) throw new Error('History response is missing its cloud ID');
   await run.assertActive();
   await linkUploadedHistory(run.bridge, entry, {

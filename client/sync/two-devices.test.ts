@@ -50,7 +50,7 @@ test('a deletion of an image that the service no longer has is sent once', async
   await desk.sync();
   const [first] = await desk.bridge.materials.list();
   const { client } = await askCloud(service, EMPTY);
-  await client.ask('DELETE', `/api/upload?id=${first?.remoteId}`);
+  await client.request('DELETE', `/api/upload?id=${first?.remoteId}`);
   await desk.bridge.materials.delete(first?.id ?? '');
   const told = countDeletions();
   for (let run = 0; run < 2; run++) expect(await desk.sync()).toMatchObject({ phase: 'complete' });
@@ -92,7 +92,7 @@ test('an image that a deletion moves to an earlier page of the list arrives in t
   const [newest] = await listIds();
   const run = laptop.sync();
   await vi.waitFor(async () => expect(await laptop.names()).not.toEqual([]), 5000);
-  await client.ask('DELETE', `/api/upload?id=${newest}`);
+  await client.request('DELETE', `/api/upload?id=${newest}`);
   await run;
   const arrived = (await laptop.bridge.materials.list()).map(({ remoteId }) => remoteId);
   expect(arrived).toEqual(expect.arrayContaining(await listIds()));
@@ -106,7 +106,7 @@ test('exports whose image was deleted, and images without a file, are skipped an
   await desk.sync();
   const { client } = await askCloud(service);
   const { remoteId } = await desk.bridge.materials.list({ id: boat.id }).then(([stored]) => stored ?? boat);
-  await client.ask('DELETE', `/api/upload?id=${remoteId}`);
+  await client.request('DELETE', `/api/upload?id=${remoteId}`);
   await client.post('/api/history', {
     exportId: 'export_2',
     sourceImageId: remoteId,
@@ -119,7 +119,7 @@ test('exports whose image was deleted, and images without a file, are skipped an
     ...OPTION_VERSIONS,
   });
   const [tree] = (await client.get('/api/materials/all')).body.materials as { imageUrl: string }[];
-  service.answerNext({ path: tree?.imageUrl ?? '', status: 404 });
+  service.respondNext({ path: tree?.imageUrl ?? '', status: 404 });
   expect(await laptop.sync()).toMatchObject({
     phase: 'complete',
     materials: { failed: 0, skipped: 1 },
@@ -143,7 +143,7 @@ test('a failed run is repeated three times, unless the sync is paused', async ()
   desk.page.enter();
   const path = '/api/materials/all';
   const runs = () => service.requests({ path }).length;
-  service.answerNext({ path, status: 503, times: 99 });
+  service.respondNext({ path, status: 503, times: 99 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const setTimer = vi.spyOn(globalThis, 'setTimeout');
   const ends = vi.fn();

@@ -87,9 +87,9 @@ function stubPage({ schemeHandlers }: FakeShell): void {
   // The page's server also serves the images of the host.
   vi.stubGlobal('fetch', async (input: string | URL | Request, options?: RequestInit) => {
     const [, path] = /^\/glimbra-local\/(.+)/.exec(String(input)) ?? [];
-    const answer = schemeHandlers.get('glimbra-local');
-    if (!path || !answer) return globalFetch(input, options);
-    return answer(new Request(`glimbra-local://${path}`, { headers: { 'Sec-Fetch-Dest': 'empty' } }));
+    const handler = schemeHandlers.get('glimbra-local');
+    if (!path || !handler) return globalFetch(input, options);
+    return handler(new Request(`glimbra-local://${path}`, { headers: { 'Sec-Fetch-Dest': 'empty' } }));
   });
 }
 

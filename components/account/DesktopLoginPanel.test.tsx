@@ -63,7 +63,7 @@ test('waits while the browser is open, until the host reports the outcome', asyn
 test("while the browser is starting, the user can't sign in again, but can continue as a guest", async () => {
   const host = await start();
   const opened = Promise.withResolvers<DesktopStatus>();
-  host.answer('app.signInWithGlimbra', () => opened.promise);
+  host.respond('app.signInWithGlimbra', () => opened.promise);
   await signIn.click();
   await expect.element(waiting).toBeDisabled();
   await expect.element(page.getByRole('button', { name: 'Continue as Guest' })).toBeEnabled();
@@ -73,7 +73,7 @@ test("while the browser is starting, the user can't sign in again, but can conti
 
 test("tells the user that the service can't be reached, and opens links in the browser", async () => {
   const host = await start();
-  host.answer('app.signInWithGlimbra', () => Promise.reject(new TypeError('fetch failed')));
+  host.respond('app.signInWithGlimbra', () => Promise.reject(new TypeError('fetch failed')));
   await signIn.click();
   await expect.element(page.getByText('The Glimbra service can’t be reached.')).toBeVisible();
   await expect.element(signIn).toBeEnabled();

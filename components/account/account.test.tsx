@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useAuthConfigStore } from '@/stores/auth-config';
 import { useCreditsStore } from '@/stores/credits';
@@ -38,8 +38,12 @@ test.each([
   ['guest', user, undefined, undefined],
   ['signed-in', null, undefined, undefined],
 ] as const)('converts the host’s status “%s” with the user %j to a session', (mode, given, name, email) => {
-  const made = desktopStatusToSession({ auth: { mode, user: given } });
-  expect([made?.user.name, made?.user.email, made?.user.emailVerified]).toEqual([name, email, made ? true : undefined]);
+  const converted = desktopStatusToSession({ auth: { mode, user: given } });
+  expect([converted?.user.name, converted?.user.email, converted?.user.emailVerified]).toEqual([
+    name,
+    email,
+    converted ? true : undefined,
+  ]);
 });
 
 test.each([
@@ -64,9 +68,9 @@ test('removes a parameter from the URL without a new history entry', () => {
 
 test('notifies listeners of a sign-out until they unsubscribe', () => {
   const listener = vi.fn();
-  const stop = onUserSignOut(listener);
+  const unsubscribe = onUserSignOut(listener);
   dispatchUserSignOut();
-  stop();
+  unsubscribe();
   dispatchUserSignOut();
   expect(listener).toHaveBeenCalledOnce();
   expect(isAgentModeEnabled('desktop')).toBe(false);
@@ -75,7 +79,7 @@ test('notifies listeners of a sign-out until they unsubscribe', () => {
 test('loads the plan once per user, and again when the window gets the focus', async () => {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': sampleAnswer({ subscription: { tier: 100, status: 'active' } }),
+    'api.request': sampleResponse({ subscription: { tier: 100, status: 'active' } }),
   });
   const plan = useSubscriptionStore.getState;
   session().setSession(sampleSession('ada'));
@@ -93,7 +97,7 @@ test('loads the plan once per user, and again when the window gets the focus', a
 test('shows credits bought in the browser once the window gets the focus', async () => {
   installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': sampleAnswer({ credits: 24_000 }),
+    'api.request': sampleResponse({ credits: 24_000 }),
   });
   session().setSession(sampleSession('ada'));
   useCreditsStore.getState().setBalance(0);
@@ -105,7 +109,7 @@ test('shows credits bought in the browser once the window gets the focus', async
 test("the account menu shows the user's name and remaining credits", async () => {
   installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': sampleAnswer({ credits: 0 }),
+    'api.request': sampleResponse({ credits: 0 }),
   });
   const actions = {
     onSignOut: vi.fn(),

@@ -53,10 +53,10 @@ export function CreditsSuccessDialogMount() {
   const [isNeeded, setNeeded] = useState(hasPurchase);
   useEffect(() => {
     if (isNeeded) return;
-    const look = () => setNeeded(hasPurchase());
-    look();
-    window.addEventListener('popstate', look);
-    return () => window.removeEventListener('popstate', look);
+    const check = () => setNeeded(hasPurchase());
+    check();
+    window.addEventListener('popstate', check);
+    return () => window.removeEventListener('popstate', check);
   }, [isNeeded]);
   return isNeeded && <CreditsSuccessDialog />;
 }

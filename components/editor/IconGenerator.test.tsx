@@ -7,8 +7,8 @@ import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
 import { markPopupSeen } from '@/client/onboarding/popup-manager';
 import { saveCompletion } from '@/client/onboarding/tutorial-completion';
 import { OPEN_ICONSET_EVENT } from '@/components/iconset';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
@@ -19,7 +19,7 @@ import { useUiStore } from '@/stores/ui';
 import { IconGenerator } from './IconGenerator';
 
 const editor = useEditorStore.getState;
-const ADDRESS = location.href;
+const INITIAL_URL = location.href;
 
 beforeEach(() => {
   localStorage.clear();
@@ -29,7 +29,7 @@ beforeEach(() => {
   useUiStore.setState(useUiStore.getInitialState());
   useSessionStore.getState().reset();
   useSessionStore.getState().setInitialized();
-  history.replaceState(null, '', ADDRESS);
+  history.replaceState(null, '', INITIAL_URL);
 });
 
 const Surroundings = ({ children }: { children: ReactNode }) => (
@@ -38,13 +38,13 @@ const Surroundings = ({ children }: { children: ReactNode }) => (
   </TestLanguage>
 );
 
-async function start(answers: FakeAnswers = {}) {
+async function start(responses: FakeResponses = {}) {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus(),
     'app.prewarmSignIn': undefined,
     'materials.list': [],
-    'api.request': sampleAnswer('', 401),
-    ...answers,
+    'api.request': sampleResponse('', 401),
+    ...responses,
   });
   const mode = new URLSearchParams(location.search).get('workspace') === 'iconset' ? 'iconset' : 'app-icon';
   const screen = await render(
@@ -143,14 +143,14 @@ test('a sign-in in the browser stays pending until it fails, is cancelled or a u
   await expect.element(signIn).toBeEnabled();
   await expect.element(toasts.container).toHaveTextContent(/^$/);
 
-  host.answer('app.signInWithGlimbra', () => {
+  host.respond('app.signInWithGlimbra', () => {
     throw new Error('No browser');
   });
   await signIn.click();
   await expect.element(toasts.container).toHaveTextContent('Sign in failed: No browser');
   expect(host.calls('app.prewarmSignIn')).toHaveLength(2);
 
-  host.answer('app.signInWithGlimbra', sampleStatus());
+  host.respond('app.signInWithGlimbra', sampleStatus());
   await signIn.click();
   await expect.element(waiting).toBeVisible();
   useSessionStore.getState().setSession(sampleSession('ada'));

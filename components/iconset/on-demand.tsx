@@ -3,9 +3,9 @@ import { onDemand } from '@/components/ui';
 
 export type { IconSetWorkspaceProps } from './workspace/IconSetWorkspace';
 
-const EmptyPlace = () => <div className="min-w-0 flex-1" />;
+const Placeholder = () => <div className="min-w-0 flex-1" />;
 
 export const IconSetWorkspace = onDemand(
   async () => (await import('./workspace/IconSetWorkspace')).IconSetWorkspace,
-  EmptyPlace,
+  Placeholder,
 );

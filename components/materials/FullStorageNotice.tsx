@@ -9,11 +9,11 @@ const DURATION_MS = 15_000;
 export function FullStorageNotice(): null {
   const { storageFull, storageFullHint } = useMaterialTexts();
   const isFull = usePageStorageStore((state) => state.isFull);
-  const tell = useEffectEvent(() => {
+  const notify = useEffectEvent(() => {
     toast({ title: storageFull, description: storageFullHint, variant: 'destructive', duration: DURATION_MS });
   });
   useEffect(() => {
-    if (isFull) tell();
+    if (isFull) notify();
   }, [isFull]);
   return null;
 }

@@ -3,11 +3,11 @@ import { ImageOff } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isDesktopLoadable, LIST_SIDE, mustFetchImage } from '@/client/images/desktop-images';
 import { Skeleton } from '@/components/ui';
-import { toRecordAddress } from '@/desktop/bridge/client.page';
+import { toRecordUrl } from '@/desktop/bridge/client.page';
 import { cn } from '@/lib/utils/cn';
 import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { readImageRefusal } from '@/lib/utils/image/image-refusal';
-import { toThumbnailAddress } from './thumbnail-address';
+import { toThumbnailUrl } from './thumbnail-url';
 import { useDesktopObjectUrl } from './use-desktop-object-url';
 import { useIsNearView } from './use-is-near-view';
 
@@ -45,12 +45,12 @@ interface Attempt {
   readonly end: 'broken' | 'cut-off' | null;
 }
 
-const startWith = (src: string): Attempt => ({ src, failures: 0, end: null });
+const startAttempt = (src: string): Attempt => ({ src, failures: 0, end: null });
 
 /** The URLs to try, in order. Page code loads what image elements can't, such as an SVG without a thumbnail. */
-const listAddresses = (src: string, useThumbnail: boolean): readonly string[] => {
-  const record = toRecordAddress(src);
-  return useThumbnail ? [...new Set([toThumbnailAddress(src), toThumbnailAddress(record), record])] : [src];
+const listUrls = (src: string, useThumbnail: boolean): readonly string[] => {
+  const record = toRecordUrl(src);
+  return useThumbnail ? [...new Set([toThumbnailUrl(src), toThumbnailUrl(record), record])] : [src];
 };
 
 export function MaterialImage({
@@ -69,23 +69,23 @@ export function MaterialImage({
   loading = 'lazy',
   fetchPriority = 'auto',
 }: MaterialImageProps) {
-  const [attempt, setAttempt] = useState(() => startWith(src));
-  if (attempt.src !== src) setAttempt(startWith(src));
+  const [attempt, setAttempt] = useState(() => startAttempt(src));
+  if (attempt.src !== src) setAttempt(startAttempt(src));
   const [shownUrl, setShownUrl] = useState<string | null>(null);
   const box = useRef<HTMLDivElement>(null);
   const image = useRef<HTMLImageElement>(null);
   const reportedUrl = useRef<string>(null);
   const preloadedFor = useRef<string>(null);
 
-  const addresses = listAddresses(src, useThumbnail);
-  const requestedUrl = addresses[attempt.failures] ?? src;
-  const isLast = attempt.failures >= addresses.length - 1;
-  const isByCode = mustFetchImage(requestedUrl);
-  const isNear = useIsNearView(box, isByCode && loading === 'lazy');
+  const urls = listUrls(src, useThumbnail);
+  const requestedUrl = urls[attempt.failures] ?? src;
+  const isLast = attempt.failures >= urls.length - 1;
+  const needsFetch = mustFetchImage(requestedUrl);
+  const isNear = useIsNearView(box, needsFetch && loading === 'lazy');
   const objectUrl = useDesktopObjectUrl({
     url: requestedUrl,
     side: useThumbnail ? SIDES.thumbnail : SIDES.whole,
-    isWanted: isByCode && attempt.end === null && (isNear || loading === 'eager'),
+    isWanted: needsFetch && attempt.end === null && (isNear || loading === 'eager'),
     shownUrl,
     onFailure: (error) => {
       // Not logged because every visible image would fill the log and the crash reports again and again.
@@ -95,7 +95,7 @@ export function MaterialImage({
       else giveUp('broken');
     },
   });
-  const nextUrl = objectUrl ?? (isByCode ? null : requestedUrl);
+  const nextUrl = objectUrl ?? (needsFetch ? null : requestedUrl);
 
   const visibleUrl = shownUrl ?? nextUrl;
 
@@ -116,7 +116,7 @@ export function MaterialImage({
   };
   // Loads failed images again when the network is back. Listens from the start: a failure may not be rendered yet.
   useEffect(() => {
-    const tryAgain = () => setAttempt((last) => (last.end ? startWith(last.src) : last));
+    const tryAgain = () => setAttempt((current) => (current.end ? startAttempt(current.src) : current));
     window.addEventListener('online', tryAgain);
     const timer = attempt.end === 'cut-off' ? setTimeout(tryAgain, RETRY_MS) : undefined;
     return () => {

@@ -10,11 +10,11 @@ export function useDesktopDisplayImage<Url extends string | null>(url: Url, side
     let isCurrent = true;
     let objectUrl: string | null = null;
     const load = async () => {
-      const made = await createDesktopImageObjectUrl(url, side);
-      if (!made) return;
-      if (!isCurrent) return URL.revokeObjectURL(made);
-      objectUrl = made;
-      setLoaded({ url, objectUrl: made });
+      const created = await createDesktopImageObjectUrl(url, side);
+      if (!created) return;
+      if (!isCurrent) return URL.revokeObjectURL(created);
+      objectUrl = created;
+      setLoaded({ url, objectUrl: created });
     };
     load().catch((error) => console.warn('[Desktop] Failed to prepare display image:', error));
     return () => {

@@ -20,10 +20,10 @@ export function useDesktopObjectUrl({
   shownUrl,
   onFailure,
 }: DesktopObjectUrlOptions): string | null {
-  const [made, setMade] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
+  const [loaded, setLoaded] = useState<{ readonly url: string; readonly objectUrl: string } | null>(null);
   const owned = useRef(new Set<string>());
   const fail = useEffectEvent(onFailure);
-  const objectUrl = made?.objectUrl ?? null;
+  const objectUrl = loaded?.objectUrl ?? null;
 
   useEffect(() => {
     if (!isWanted) return;
@@ -33,7 +33,7 @@ export function useDesktopObjectUrl({
         if (!created) return;
         if (!isCurrent) return URL.revokeObjectURL(created);
         owned.current.add(created);
-        setMade({ url, objectUrl: created });
+        setLoaded({ url, objectUrl: created });
       },
       (error) => {
         if (isCurrent) fail(error);
@@ -41,7 +41,7 @@ export function useDesktopObjectUrl({
     );
     return () => {
       isCurrent = false;
-      setMade(null);
+      setLoaded(null);
     };
   }, [url, side, isWanted]);
 
@@ -51,7 +51,7 @@ export function useDesktopObjectUrl({
     return () => release(all, []);
   }, []);
 
-  return isWanted && made?.url === url ? objectUrl : null;
+  return isWanted && loaded?.url === url ? objectUrl : null;
 }
 
 function release(owned: Set<string>, kept: readonly (string | null)[]): void {

@@ -4,8 +4,8 @@ import { type MouseEvent, useState } from 'react';
 export function useMenuItem<Item>(items: readonly Item[]) {
   const [item, setItem] = useState<Item | null>(null);
   const chooseItem = (event: MouseEvent) => {
-    const place = event.target instanceof Element && event.target.closest<HTMLElement>('[data-index]');
-    const chosen = place ? items[Number(place.dataset.index)] : undefined;
+    const element = event.target instanceof Element && event.target.closest<HTMLElement>('[data-index]');
+    const chosen = element ? items[Number(element.dataset.index)] : undefined;
     if (chosen) setItem(chosen);
     else event.preventDefault();
   };

@@ -20,7 +20,7 @@ export function WebMcpBridge({ presets, iconsetOnly = false }: WebMcpBridgeProps
     const { signal } = controller;
     const tools = iconsetOnly ? iconSetWebTools : [...createWebTools(presets), ...iconSetWebTools];
     for (const { run, ...definition } of tools) {
-      const execute = (args: unknown) => answer(definition.name, run, args, signal);
+      const execute = (args: unknown) => executeTool(definition.name, run, args, signal);
       context.registerTool({ ...definition, execute }, { signal });
     }
     return () => controller.abort();
@@ -28,7 +28,7 @@ export function WebMcpBridge({ presets, iconsetOnly = false }: WebMcpBridgeProps
   return null;
 }
 
-async function answer(
+async function executeTool(
   name: string,
   run: WebToolDefinition['run'],
   args: unknown,

@@ -44,7 +44,7 @@ export function DialogContent({
       />
       <Toolkit.Content
         className={cn(dialogLook.panel, plain && 'bg-float backdrop-blur-none', className)}
-        onScroll={keepCross}
+        onScroll={pinCloseButton}
         {...props}
         {...focus}
         onOpenAutoFocus={(event) => {
@@ -73,7 +73,7 @@ export function DialogContent({
 }
 
 /** Keeps the close button in its corner, although it is inside the scrolling panel. */
-function keepCross({ currentTarget: panel }: UIEvent<HTMLElement>): void {
+function pinCloseButton({ currentTarget: panel }: UIEvent<HTMLElement>): void {
   panel.style.setProperty('--scrolled', `${panel.scrollTop}px`);
 }
 

@@ -44,7 +44,7 @@ export interface KeylinesProps {
 export function Keylines({ icon: Icon, tone = 'primary' }: KeylinesProps) {
   return (
     <div className={cn('relative size-24', tone === 'primary' ? 'text-primary' : 'text-destructive')}>
-      <KeylineDrawing />
+      <KeylineGrid />
       {Icon && (
         <span className="absolute inset-0 m-auto flex size-8 items-center justify-center rounded-card bg-float">
           <Icon aria-hidden="true" className="size-5" />
@@ -54,7 +54,7 @@ export function Keylines({ icon: Icon, tone = 'primary' }: KeylinesProps) {
   );
 }
 
-function KeylineDrawing() {
+function KeylineGrid() {
   return (
     <svg viewBox="0 0 96 96" fill="none" aria-hidden="true" className="size-24" stroke="currentColor">
       <rect x="0.5" y="0.5" width="95" height="95" rx="22" opacity="0.5" />

@@ -8,7 +8,7 @@ interface Shown {
 
 const DELAY_MS = 500;
 /** Within this time after a tooltip was hidden, the next one opens without a delay. */
-const FOLLOWS_WITHIN_MS = 300;
+const SKIP_DELAY_MS = 300;
 
 /**
  * Shows `title` attributes in the same tooltips as everything else. The attribute is removed while the pointer is on
@@ -16,7 +16,7 @@ const FOLLOWS_WITHIN_MS = 300;
  */
 export function TitleTooltips() {
   const [shown, setShown] = useState<Shown | null>(null);
-  useEffect(() => followTitles(setShown), []);
+  useEffect(() => trackTitles(setShown), []);
   if (!shown) return null;
   const { left, top, width, height } = shown.box;
   return (
@@ -26,8 +26,8 @@ export function TitleTooltips() {
   );
 }
 
-function followTitles(show: (shown: Shown | null) => void): () => void {
-  let explained: { readonly element: HTMLElement; readonly title: string } | null = null;
+function trackTitles(show: (shown: Shown | null) => void): () => void {
+  let hovered: { readonly element: HTMLElement; readonly title: string } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let hiddenAt = 0;
   let isShown = false;
@@ -42,14 +42,14 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
   const leave = () => {
     hide();
     // The element may have got a new title in the meantime.
-    if (explained && !explained.element.title) explained.element.title = explained.title;
-    explained = null;
+    if (hovered && !hovered.element.title) hovered.element.title = hovered.title;
+    hovered = null;
   };
-  const explain = (element: HTMLElement) => {
+  const scheduleTooltip = (element: HTMLElement) => {
     const text = element.title;
-    explained = { element, title: text };
+    hovered = { element, title: text };
     element.title = '';
-    const delay = Date.now() - hiddenAt < FOLLOWS_WITHIN_MS ? 0 : DELAY_MS;
+    const delay = Date.now() - hiddenAt < SKIP_DELAY_MS ? 0 : DELAY_MS;
     timer = setTimeout(() => {
       if (!element.isConnected) return;
       isShown = true;
@@ -58,10 +58,10 @@ function followTitles(show: (shown: Shown | null) => void): () => void {
   };
   const move = ({ target }: PointerEvent) => {
     const element = target instanceof Element ? target : null;
-    if (explained && element && explained.element.contains(element) && !explained.element.title) return;
+    if (hovered && element && hovered.element.contains(element) && !hovered.element.title) return;
     leave();
     const next = element?.closest<HTMLElement>('[title]:not([title=""])');
-    if (next) explain(next);
+    if (next) scheduleTooltip(next);
   };
 
   const listeners = new AbortController();

@@ -183,15 +183,15 @@ test('a dialog returns the focus to the element that had it before the menu or d
     );
   }
   await render(<Opened />);
-  const picture = page.getByRole('button', { name: 'Picture' });
-  await picture.click({ button: 'right' });
+  const button = page.getByRole('button', { name: 'Picture' });
+  await button.click({ button: 'right' });
   await page.getByRole('menuitem').click();
   await page.getByRole('button', { name: 'Leave first' }).click();
   await expect.element(page.getByRole('button', { name: 'Leave second' })).toHaveFocus();
   await expect.element(page.getByRole('dialog', { name: 'first' })).not.toBeInTheDocument();
   await expect.element(page.getByRole('button', { name: 'Leave second' })).toHaveFocus();
   await userEvent.keyboard('{Escape}');
-  await expect.element(picture).toHaveFocus();
+  await expect.element(button).toHaveFocus();
 });
 
 test('when the button that opened a dialog is gone, the focus stays in the dialog below', async () => {

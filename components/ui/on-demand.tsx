@@ -4,7 +4,7 @@ import { useStableCallback } from './use-stable-callback';
 /** On the desktop, the code is on this device. If it can't be loaded, the host is busy or restarting. */
 const RETRY_DELAYS_MS = [200, 1000, 3000];
 
-async function loadPatiently<Code>(load: () => Promise<Code>): Promise<Code> {
+async function loadWithRetries<Code>(load: () => Promise<Code>): Promise<Code> {
   for (const delay of RETRY_DELAYS_MS) {
     try {
       return await load();
@@ -44,16 +44,16 @@ export function dialogOnDemand<Props extends object>(
     if (!open) return;
     if (onOpenChange) onOpenChange(false);
     else onCancel?.();
-    for (const tell of missingCodeListeners) tell();
+    for (const listener of missingCodeListeners) listener();
   });
 }
 
 const missingCodeListeners = new Set<() => void>();
 
-/** Calls `tell` when a dialog can't be loaded. Returns a function that unsubscribes. */
-export function onMissingCode(tell: () => void): () => void {
-  missingCodeListeners.add(tell);
-  return () => missingCodeListeners.delete(tell);
+/** Calls `listener` when a dialog can't be loaded. Returns a function that unsubscribes. */
+export function onMissingCode(listener: () => void): () => void {
+  missingCodeListeners.add(listener);
+  return () => missingCodeListeners.delete(listener);
 }
 
 function loadWhenShown<Props extends object>(
@@ -76,7 +76,7 @@ function loadWhenShown<Props extends object>(
     useEffect(() => {
       if (Component) return;
       let isWanted = true;
-      loadPatiently(load).then(
+      loadWithRetries(load).then(
         (component) => {
           Loaded = component;
           if (isWanted) setComponent(() => component);

@@ -18,13 +18,13 @@ test("an element's title is shown in our own tooltip, and the attribute is remov
       <TitleTooltips />
     </>,
   );
-  const picture = screen.getByRole('button', { name: 'Picture' });
+  const button = screen.getByRole('button', { name: 'Picture' });
   await screen.getByText('Picture').hover();
   await expect.element(tooltip).toHaveTextContent('Rocket');
-  await expect.element(picture).toHaveAttribute('title', '');
+  await expect.element(button).toHaveAttribute('title', '');
   await screen.getByText('Other').hover();
   await expect.element(tooltip).not.toBeInTheDocument();
-  await expect.element(picture).toHaveAttribute('title', 'Rocket');
+  await expect.element(button).toHaveAttribute('title', 'Rocket');
 });
 
 test("a tooltip that repeats its button's name isn't its description, and stays closed when a dialog returns the focus", async () => {

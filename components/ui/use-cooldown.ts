@@ -3,20 +3,22 @@ import { useEffect, useState } from 'react';
 /** Enough time to read what a button has become, and to press it on purpose. */
 const COOLDOWN_MS = 1000;
 /** Presses within this distance count as presses at the same place because hands aren't steady. */
-const SHAKE_PX = 12;
+const SAME_PLACE_PX = 12;
 
 /** The last press of the pointer; null after `COOLDOWN_MS`. */
-let recent: MouseEvent | null = null;
+let lastPress: MouseEvent | null = null;
 /** Whether that press followed another one at the same place, whatever element was there. */
-let goesOn = false;
+let isRepeatedPress = false;
 
 window.addEventListener(
   'pointerdown',
   (press) => {
-    goesOn = recent !== null && Math.hypot(press.clientX - recent.clientX, press.clientY - recent.clientY) <= SHAKE_PX;
-    recent = press;
+    isRepeatedPress =
+      lastPress !== null &&
+      Math.hypot(press.clientX - lastPress.clientX, press.clientY - lastPress.clientY) <= SAME_PLACE_PX;
+    lastPress = press;
     setTimeout(() => {
-      if (recent === press) recent = null;
+      if (lastPress === press) lastPress = null;
     }, COOLDOWN_MS);
   },
   { capture: true },
@@ -26,18 +28,18 @@ window.addEventListener(
  * For a button that may do, or cost, something else at the second press. It is visibly disabled for a moment after each
  * press and after `busy`, and ignores presses that continue clicks on the element that was there before.
  */
-export function useCooldown(isUsed: boolean, isBusy: boolean) {
+export function useCooldown(isEnabled: boolean, isBusy: boolean) {
   const [cooldownStart, setCooldownStart] = useState<MouseEvent | 'work' | null>(null);
-  if (isUsed && isBusy && cooldownStart !== 'work') setCooldownStart('work');
+  if (isEnabled && isBusy && cooldownStart !== 'work') setCooldownStart('work');
   useEffect(() => {
     if (isBusy || !cooldownStart) return;
     const timer = setTimeout(() => setCooldownStart(null), COOLDOWN_MS);
     return () => clearTimeout(timer);
   }, [isBusy, cooldownStart]);
   /** Returns whether the press counts. Key presses have no position. */
-  const takePress = (press: MouseEvent): boolean => {
-    if (isUsed) setCooldownStart(press);
-    return !cooldownStart && !(isUsed && press.detail > 0 && goesOn);
+  const acceptPress = (press: MouseEvent): boolean => {
+    if (isEnabled) setCooldownStart(press);
+    return !cooldownStart && !(isEnabled && press.detail > 0 && isRepeatedPress);
   };
-  return { isCoolingDown: cooldownStart !== null && !isBusy, takePress };
+  return { isCoolingDown: cooldownStart !== null && !isBusy, takePress: acceptPress };
 }

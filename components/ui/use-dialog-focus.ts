@@ -30,10 +30,10 @@ function listOrigins(element: Element | null): readonly Element[] {
 const isOpen = (layer: Element | null | undefined) => layer?.getAttribute('data-state') !== 'closed';
 
 /** Every layer to which the toolkit may pass an Escape: menus, dialogs, floating panels and toasts. */
-const ASKED = `${LAYERS}, [data-radix-popper-content-wrapper] > *, [data-toast]`;
+const ESCAPE_LAYERS = `${LAYERS}, [data-radix-popper-content-wrapper] > *, [data-toast]`;
 
 /** A tooltip, or a layer that fades out, would take the Escape that is meant for the menu or dialog below it. */
-function endFading({ key }: KeyboardEvent): void {
+function finishExitAnimations({ key }: KeyboardEvent): void {
   if (key !== 'Escape') return;
   flushSync(() => {
     // The toolkit closes its tooltips on this event, which it sends when another one opens.
@@ -41,13 +41,13 @@ function endFading({ key }: KeyboardEvent): void {
     // This one makes the toolkit and React render: on a busy machine, a faded layer may still be mounted.
     document.dispatchEvent(new CustomEvent('dismissableLayer.update'));
   });
-  for (const layer of document.querySelectorAll(ASKED)) {
+  for (const layer of document.querySelectorAll(ESCAPE_LAYERS)) {
     if (isOpen(layer)) continue;
     const { animationName } = getComputedStyle(layer);
     flushSync(() => layer.dispatchEvent(new AnimationEvent('animationend', { animationName })));
   }
 }
-window.addEventListener('keydown', endFading, { capture: true });
+window.addEventListener('keydown', finishExitAnimations, { capture: true });
 
 let isReturning = false;
 
@@ -77,8 +77,8 @@ export function useDialogFocus({ onOpenAutoFocus, onCloseAutoFocus }: FocusHandl
       const panel = event.currentTarget;
       if (event.defaultPrevented || !(panel instanceof Element)) return;
       // If another dialog or menu has the focus by now, it keeps it.
-      const holder = document.activeElement?.closest(LAYERS);
-      const isTaken = holder && holder !== panel && isOpen(holder);
+      const focusedLayer = document.activeElement?.closest(LAYERS);
+      const isTaken = focusedLayer && focusedLayer !== panel && isOpen(focusedLayer);
       const origin = origins.get(panel)?.find((element) => element.isConnected && isOpen(element.closest(LAYERS)));
       if (isTaken || origin instanceof HTMLElement) event.preventDefault();
       if (!isTaken && origin instanceof HTMLElement) returnFocus(origin);

@@ -13,11 +13,11 @@ export function useHeldFocus(isDisabled: boolean) {
     const button = pressed.current;
     if (!isDisabled || !button || document.activeElement !== button) return;
     setHeld(true);
-    const letGo = () => setHeld(false);
-    button.addEventListener('blur', letGo);
+    const release = () => setHeld(false);
+    button.addEventListener('blur', release);
     return () => {
-      button.removeEventListener('blur', letGo);
-      letGo();
+      button.removeEventListener('blur', release);
+      release();
     };
   }, [isDisabled]);
 

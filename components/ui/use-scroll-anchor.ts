@@ -28,7 +28,7 @@ export function useScrollAnchor<Item>(box: RefObject<HTMLElement | null>, shown:
     // If the first visible item is gone, the next remaining one is used.
     for (const [offset, item] of before.items.slice(firstVisible, firstVisible + 100).entries()) {
       const key = before.getKey(item);
-      const index = shown.items.findIndex((other) => shown.getKey(other) === key);
+      const index = shown.items.findIndex((candidate) => shown.getKey(candidate) === key);
       if (index < 0) continue;
       const above = element.scrollTop - getTop(firstVisible + offset, before);
       element.scrollTop = getTop(index, shown) + above;

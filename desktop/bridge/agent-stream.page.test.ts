@@ -1,15 +1,15 @@
 import { expect, test, vi } from 'vitest';
 import type { AgentStreamChunk } from '@/desktop/shared/remote-api';
 import { type FakeHost, installFakeBridge } from './testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from './testing/samples.page';
+import { sampleResponse, sampleStatus } from './testing/samples.page';
 import { universalFetch } from './universal-fetch.page';
 
 const head = { status: 200, statusText: 'OK', headers: { 'content-type': 'text/event-stream' } };
-const piece = (text: string): AgentStreamChunk => ({ done: false, data: new TextEncoder().encode(text) });
+const chunk = (text: string): AgentStreamChunk => ({ done: false, data: new TextEncoder().encode(text) });
 
 /** A host that streams these pieces, followed by the results of `then`. */
-function startAgent(pieces: AgentStreamChunk[], then: () => AgentStreamChunk = () => ({ done: true })): FakeHost {
-  const rest = [...pieces];
+function startAgent(chunks: AgentStreamChunk[], then: () => AgentStreamChunk = () => ({ done: true })): FakeHost {
+  const rest = [...chunks];
   return installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'user_1' }),
     'api.openStream': head,
@@ -21,7 +21,7 @@ function startAgent(pieces: AgentStreamChunk[], then: () => AgentStreamChunk = (
 const ask = (signal?: AbortSignal) => universalFetch('/api/agent/chat', { method: 'POST', body: '{}', signal });
 
 test("the response arrives piece by piece, and its end doesn't cancel the stream", async () => {
-  const host = startAgent([piece('one '), { done: false }, piece('two')]);
+  const host = startAgent([chunk('one '), { done: false }, chunk('two')]);
   const response = await ask();
   expect([response.status, response.headers.get('content-type')]).toEqual([200, 'text/event-stream']);
   expect(host.calls('api.readStream')).toEqual([]);
@@ -35,17 +35,17 @@ test("the response arrives piece by piece, and its end doesn't cancel the stream
 
 test('only chat requests are streamed', async () => {
   const host = startAgent([]);
-  host.answer('api.request', sampleAnswer({}));
+  host.respond('api.request', sampleResponse({}));
   await universalFetch('/api/agent/chat', { method: 'post', body: '{}' });
   await universalFetch('/api/agent/chat/history', { method: 'POST', body: '{}' });
   expect(host.log.filter((name) => name !== 'app.getStatus')).toEqual(['api.request', 'api.request']);
 });
 
 test('an abort cancels once and fails the body with its reason', async () => {
-  const host = startAgent([piece('one'), piece('two')]);
+  const host = startAgent([chunk('one'), chunk('two')]);
   const control = new AbortController();
   const reader = (await ask(control.signal)).body?.getReader();
-  expect((await reader?.read())?.value).toEqual(piece('one').data);
+  expect((await reader?.read())?.value).toEqual(chunk('one').data);
   control.abort('left');
   await expect(reader?.read()).rejects.toBe('left');
   await reader?.cancel().catch(() => {});
@@ -53,13 +53,13 @@ test('an abort cancels once and fails the body with its reason', async () => {
 });
 
 test('a reader that stops early cancels the stream', async () => {
-  const host = startAgent([piece('one')]);
+  const host = startAgent([chunk('one')]);
   await (await ask()).body?.cancel();
   expect(host.calls('api.cancelStream')).toHaveLength(1);
 });
 
 test('failures of the host reach the caller, and cancel the stream', async () => {
-  const host = startAgent([piece('one')], () => {
+  const host = startAgent([chunk('one')], () => {
     throw new Error('Agent stream unavailable');
   });
   const reader = (await ask()).body?.getReader();
@@ -67,7 +67,7 @@ test('failures of the host reach the caller, and cancel the stream', async () =>
   await expect(reader?.read()).rejects.toThrow(new Error('Agent stream unavailable'));
   expect(host.calls('api.cancelStream')).toHaveLength(1);
 
-  host.answer('api.openStream', () => {
+  host.respond('api.openStream', () => {
     throw new Error('Invalid or excessive Agent stream request');
   });
   await expect(ask()).rejects.toThrow(new Error('Invalid or excessive Agent stream request'));
@@ -77,7 +77,7 @@ test('failures of the host reach the caller, and cancel the stream', async () =>
 test('an abort while the stream opens fails with its reason', async () => {
   const host = startAgent([]);
   const control = new AbortController();
-  host.answer('api.openStream', () => {
+  host.respond('api.openStream', () => {
     control.abort('left');
     throw new Error('The host gave up');
   });

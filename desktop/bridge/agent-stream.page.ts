@@ -26,7 +26,7 @@ export async function fetchAgentStream(
     return signal?.aborted ? signal.reason : error;
   };
 
-  const readPiece = async (controller: ReadableStreamDefaultController<Uint8Array>) => {
+  const readChunk = async (controller: ReadableStreamDefaultController<Uint8Array>) => {
     while (true) {
       signal?.throwIfAborted();
       const { done, data } = await api.readStream(id);
@@ -48,7 +48,7 @@ export async function fetchAgentStream(
     const body = new ReadableStream<Uint8Array>(
       {
         pull: (controller) =>
-          readPiece(controller).catch((error) => {
+          readChunk(controller).catch((error) => {
             throw fail(error);
           }),
         cancel,

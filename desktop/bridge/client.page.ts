@@ -4,7 +4,7 @@ import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { DesktopStatus } from '@/desktop/shared/status';
 
 export { getKeyName } from '@/desktop/shell/page/key-name.page';
-export { isLocalPageAddress, toPageAddress, toRecordAddress } from '@/desktop/shell/page/local-address';
+export { isLocalPageUrl, toPageUrl, toRecordUrl } from '@/desktop/shell/page/local-url';
 
 declare global {
   interface Window {

@@ -15,10 +15,10 @@ function connect() {
       return () => registered.delete(registration);
     },
   };
-  const say = (channel: string, payload?: unknown) => {
+  const send = (channel: string, payload?: unknown) => {
     for (const listener of listeners.get(channel) ?? []) listener(payload);
   };
-  return { bridge: createBridge(transport), transport, say };
+  return { bridge: createBridge(transport), transport, say: send };
 }
 
 describe('calls', () => {
@@ -77,37 +77,37 @@ describe('calls', () => {
 
 describe('events', () => {
   test('reach every registration, and a remover removes only its own', () => {
-    const { bridge, say } = connect();
-    const heard = vi.fn();
-    const remove = bridge.app.onSignInFailed(heard);
-    bridge.app.onSignInFailed(heard);
-    say('desktop:auth:sign-in-failed', 'no');
-    expect(heard.mock.calls).toEqual([['no'], ['no']]);
+    const { bridge, say: send } = connect();
+    const listener = vi.fn();
+    const remove = bridge.app.onSignInFailed(listener);
+    bridge.app.onSignInFailed(listener);
+    send('desktop:auth:sign-in-failed', 'no');
+    expect(listener.mock.calls).toEqual([['no'], ['no']]);
     remove();
     remove();
-    say('desktop:auth:sign-in-failed', '');
-    expect(heard.mock.calls).toEqual([['no'], ['no'], ['']]);
+    send('desktop:auth:sign-in-failed', '');
+    expect(listener.mock.calls).toEqual([['no'], ['no'], ['']]);
   });
 
   test('without a payload call their handler without arguments', () => {
-    const { bridge, say } = connect();
+    const { bridge, say: send } = connect();
     const open = vi.fn();
     bridge.app.onOpenAboutRequested(open);
-    say('desktop:app:open-about-requested');
+    send('desktop:app:open-about-requested');
     expect(open.mock.calls).toEqual([[]]);
   });
 
   test('reach the other handlers when one fails', () => {
-    const { bridge, say } = connect();
+    const { bridge, say: send } = connect();
     const failure = new Error('A panel failed');
     const report = vi.spyOn(window, 'reportError').mockImplementation(() => {});
-    const heard = vi.fn();
+    const listener = vi.fn();
     bridge.app.onSignInFailed(() => {
       throw failure;
     });
-    bridge.app.onSignInFailed(heard);
-    say('desktop:auth:sign-in-failed', 'no');
-    expect(heard).toHaveBeenCalledOnce();
+    bridge.app.onSignInFailed(listener);
+    send('desktop:auth:sign-in-failed', 'no');
+    expect(listener).toHaveBeenCalledOnce();
     expect(report).toHaveBeenCalledWith(failure);
     report.mockRestore();
   });
@@ -134,12 +134,12 @@ describe('requests from the host', () => {
     ['a late error', async () => fails(new Error('No image'))(), { error: 'No image' }],
     ['an error without a message', fails(new Error()), { error: 'Desktop export worker failed' }],
     ['a thrown text', fails('No image'), { error: 'Desktop export worker failed' }],
-  ])('to render get a response when the handler gives %s', async ([, handler, answer]) => {
-    const { bridge, transport, say } = connect();
+  ])('to render get a response when the handler gives %s', async ([, handler, response]) => {
+    const { bridge, transport, say: send } = connect();
     bridge.exports.onRenderRequest(handler);
-    say('desktop:exports:render-request', { id: 'export_1', request: {} });
+    send('desktop:exports:render-request', { id: 'export_1', request: {} });
     await vi.waitFor(() => expect(transport.call).toHaveBeenCalledOnce());
-    expect(transport.call).toHaveBeenCalledWith('desktop:exports:render-result', { id: 'export_1', ...answer });
+    expect(transport.call).toHaveBeenCalledWith('desktop:exports:render-result', { id: 'export_1', ...response });
   });
 
   test.for<[unknown, string]>([
@@ -147,18 +147,18 @@ describe('requests from the host', () => {
     [new Error(''), 'Desktop MCP tool failed'],
     [null, 'Desktop MCP tool failed'],
   ])('to run a tool get an error result when the tool throws %s', async ([thrown, text]) => {
-    const { bridge, transport, say } = connect();
+    const { bridge, transport, say: send } = connect();
     bridge.mcp.onToolCall(fails(thrown));
-    say('desktop:mcp:tool-call', { id: 'mcp_1', name: 'glimbra_status', arguments: {} });
+    send('desktop:mcp:tool-call', { id: 'mcp_1', name: 'glimbra_status', arguments: {} });
     await vi.waitFor(() => expect(transport.call).toHaveBeenCalledOnce());
     expect(transport.call).toHaveBeenCalledWith('desktop:mcp:tool-result', { id: 'mcp_1', ...toolFailed(text) });
   });
 
   test("get a response even when their result can't be sent", async () => {
-    const { bridge, transport, say } = connect();
+    const { bridge, transport, say: send } = connect();
     transport.call.mockRejectedValueOnce(new Error('A function cannot be sent'));
     bridge.exports.onRenderRequest(() => png);
-    say('desktop:exports:render-request', { id: 'export_1', request: {} });
+    send('desktop:exports:render-request', { id: 'export_1', request: {} });
     await vi.waitFor(() => expect(transport.call).toHaveBeenCalledTimes(2));
     expect(transport.call).toHaveBeenLastCalledWith('desktop:exports:render-result', {
       id: 'export_1',

@@ -34,7 +34,7 @@ function toFunction(operation: Operation, transport: PageTransport) {
         });
     case 'request':
       return (handler: (message: unknown) => unknown) =>
-        transport.on(operation.channel, (message) => answer(operation, handler, message, transport));
+        transport.on(operation.channel, (message) => handleRequest(operation, handler, message, transport));
   }
 }
 
@@ -47,7 +47,7 @@ function toMessage({ form }: CallOperation, args: readonly unknown[]): unknown {
 }
 
 /** The host waits for a response to every request, so failures are also sent as responses. */
-async function answer(
+async function handleRequest(
   { resultChannel, failed }: RequestOperation,
   handler: (message: unknown) => unknown,
   message: unknown,

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { type ChecksumFetchOptions, fetchJsonWithChecksum } from './fetch-json-with-checksum.page';
 import { installFakeBridge } from './testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from './testing/samples.page';
+import { sampleResponse, sampleStatus } from './testing/samples.page';
 
-async function sentFor(options: ChecksumFetchOptions) {
-  const host = installFakeBridge({ 'app.getStatus': sampleStatus(), 'api.request': sampleAnswer({}) });
+async function getSentRequest(options: ChecksumFetchOptions) {
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus(), 'api.request': sampleResponse({}) });
   await fetchJsonWithChecksum('/api/x', options);
   return host.calls('api.request')[0]?.[0];
 }
@@ -25,7 +25,7 @@ test.for<[string, ChecksumFetchOptions, object, string]>([
   ],
 ])("sends the checksum of the body's text with %s", async ([, options, body, checksum]) => {
   const before = Date.now();
-  const request = await sentFor(options);
+  const request = await getSentRequest(options);
   expect(request?.body).toEqual(body);
   expect(request?.headers).toMatchObject({ 'content-type': 'application/json', 'x-request-checksum': checksum });
   expect(Number(request?.headers['x-request-timestamp'])).toBeGreaterThanOrEqual(before);
@@ -33,7 +33,7 @@ test.for<[string, ChecksumFetchOptions, object, string]>([
 
 test("the caller's headers replace our own, in any case", async () => {
   const headers = { 'content-type': 'text/plain', 'X-Request-Timestamp': '1', 'X-More': 'yes' };
-  expect((await sentFor({ body: 'a', headers, method: 'POST' }))?.headers).toMatchObject({
+  expect((await getSentRequest({ body: 'a', headers, method: 'POST' }))?.headers).toMatchObject({
     'content-type': 'text/plain',
     'x-request-timestamp': '1',
     'x-more': 'yes',

@@ -2,14 +2,14 @@ import { describe, expect, test, vi } from 'vitest';
 import type { RemoteApiRequestBody } from '@/desktop/shared/remote-api';
 import { getDesktopPublicUrl, getDesktopStatus } from './client.page';
 import { installFakeBridge } from './testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from './testing/samples.page';
+import { sampleResponse, sampleStatus } from './testing/samples.page';
 import { type UniversalFetchOptions, universalFetch } from './universal-fetch.page';
 
 const signedIn = { 'app.getStatus': sampleStatus({ userId: 'user_1' }) };
 
 /** Returns the request that the host receives. */
-async function sentFor(input: RequestInfo | URL, options?: UniversalFetchOptions) {
-  const host = installFakeBridge({ ...signedIn, 'api.request': sampleAnswer({}) });
+async function getSentRequest(input: RequestInfo | URL, options?: UniversalFetchOptions) {
+  const host = installFakeBridge({ ...signedIn, 'api.request': sampleResponse({}) });
   await universalFetch(input, options);
   return host.calls('api.request')[0]?.[0];
 }
@@ -18,18 +18,20 @@ const bytes = (...values: number[]) => new Uint8Array(values);
 
 describe('the request', () => {
   test("only contains the path within the page's own origin, and the account", async () => {
-    expect(await sentFor('/api/x?y=1#top')).toEqual({
+    expect(await getSentRequest('/api/x?y=1#top')).toEqual({
       url: '/api/x?y=1',
       method: 'GET',
       headers: {},
       body: { kind: 'empty' },
       expectedNamespace: 'user:user_1',
     });
-    expect(await sentFor('https://glimbra.example/api/x#top')).toMatchObject({
+    expect(await getSentRequest('https://glimbra.example/api/x#top')).toMatchObject({
       url: 'https://glimbra.example/api/x#top',
     });
-    expect(await sentFor(new URL('/api/y', location.href))).toMatchObject({ url: '/api/y' });
-    expect(await sentFor('/api/x', { expectedNamespace: 'guest' })).toMatchObject({ expectedNamespace: 'guest' });
+    expect(await getSentRequest(new URL('/api/y', location.href))).toMatchObject({ url: '/api/y' });
+    expect(await getSentRequest('/api/x', { expectedNamespace: 'guest' })).toMatchObject({
+      expectedNamespace: 'guest',
+    });
   });
 
   test('takes method, headers and body from a request object unless the options contain them', async () => {
@@ -40,7 +42,7 @@ describe('the request', () => {
         body: new Blob(['abc'], { type: 'image/png' }),
       });
     expect(
-      await sentFor(request(), {
+      await getSentRequest(request(), {
         headers: [
           ['x-one', 'a'],
           ['X-One', 'b'],
@@ -51,11 +53,11 @@ describe('the request', () => {
       headers: { 'x-one': 'a, b', 'x-two': 'request' },
       body: { kind: 'binary', data: bytes(97, 98, 99), contentType: 'image/png' },
     });
-    expect(await sentFor(request(), { method: 'patch', body: '' })).toMatchObject({
+    expect(await getSentRequest(request(), { method: 'patch', body: '' })).toMatchObject({
       method: 'patch',
       body: { kind: 'empty' },
     });
-    expect(await sentFor(new Request('/api/x', { method: 'POST' }))).toMatchObject({ body: { kind: 'empty' } });
+    expect(await getSentRequest(new Request('/api/x', { method: 'POST' }))).toMatchObject({ body: { kind: 'empty' } });
   });
 
   const form = new FormData();
@@ -89,7 +91,7 @@ describe('the request', () => {
       },
     ],
   ])('carries %s', async ([, body, encoded]) => {
-    expect((await sentFor('/api/x', { method: 'POST', body }))?.body).toStrictEqual(encoded);
+    expect((await getSentRequest('/api/x', { method: 'POST', body }))?.body).toStrictEqual(encoded);
   });
 });
 
@@ -97,7 +99,7 @@ describe('the response', () => {
   test('has the status, headers and body that the host returns', async () => {
     installFakeBridge({
       ...signedIn,
-      'api.request': { ...sampleAnswer({ error: 'no' }, 402), statusText: 'Payment Required' },
+      'api.request': { ...sampleResponse({ error: 'no' }, 402), statusText: 'Payment Required' },
     });
     const response = await universalFetch('/api/x');
     expect([response.ok, response.status, response.statusText]).toEqual([false, 402, 'Payment Required']);
@@ -106,7 +108,7 @@ describe('the response', () => {
   });
 
   test.for([204, 205, 304])('with status %i has no body', async (status) => {
-    installFakeBridge({ ...signedIn, 'api.request': sampleAnswer('', status) });
+    installFakeBridge({ ...signedIn, 'api.request': sampleResponse('', status) });
     const response = await universalFetch('/api/x');
     expect([response.status, response.body, await response.text()]).toEqual([status, null, '']);
   });
@@ -130,7 +132,7 @@ describe('an abort', () => {
     expect(host.log).toEqual([]);
 
     const control = new AbortController();
-    host.answer('app.getStatus', () => {
+    host.respond('app.getStatus', () => {
       control.abort('left');
       return sampleStatus();
     });
@@ -144,7 +146,7 @@ describe('an abort', () => {
       ...signedIn,
       'api.request': () => {
         control.abort('left');
-        return sampleAnswer({});
+        return sampleResponse({});
       },
     });
     await expect(universalFetch('/api/x', { signal: control.signal })).rejects.toBe('left');
@@ -168,7 +170,7 @@ test('outside the application, a response that takes too long counts as a lost c
         options?.signal?.addEventListener('abort', () => reject(options.signal?.reason));
       }),
   );
-  await expect(universalFetch('/api/x', { answerLimitMs: 1 })).rejects.toThrow(new TypeError('Failed to fetch'));
+  await expect(universalFetch('/api/x', { responseTimeoutMs: 1 })).rejects.toThrow(new TypeError('Failed to fetch'));
   fetch.mockRestore();
 });
 

@@ -13,11 +13,11 @@ export interface UniversalFetchOptions extends RequestInit {
    * A page without a host may learn only from this request that its session has expired. If set, the request is then
    * repeated once the same user is back, as the host does by itself. GET requests for the account's data always are.
    */
-  readonly waitsForUser?: boolean;
+  readonly retriesAfterSignIn?: boolean;
   /** The host renews an expired session, but leaves it to the caller to repeat the request. */
   readonly isSentOnce?: boolean;
   /** Time limit for each response in pages without a host. The host has limits of its own. */
-  readonly answerLimitMs?: number;
+  readonly responseTimeoutMs?: number;
 }
 
 /** The session of a page without a host. */
@@ -28,7 +28,7 @@ export interface PageSessionGuard {
   /** Called after a 401. Resolves when it is known whether the session has ended. */
   readonly onUnauthorized: () => Promise<void>;
   /** Resolves to whether the same user has signed in again after the session ended. */
-  readonly waitForReturn: () => Promise<boolean>;
+  readonly waitForSignIn: () => Promise<boolean>;
 }
 
 let pageSession: PageSessionGuard | null = null;
@@ -61,15 +61,15 @@ export async function universalFetch(input: RequestInfo | URL, options: Universa
   if (url.pathname === '/api/agent/chat' && remoteRequest.method === 'POST') {
     return fetchAgentStream(bridge.api, remoteRequest, signal);
   }
-  const answer = await bridge.api.request(remoteRequest);
+  const response = await bridge.api.request(remoteRequest);
   signal?.throwIfAborted();
-  return toResponse(answer, answer.data);
+  return toResponse(response, response.data);
 }
 
 async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
   const session = pageSession;
   if (!session) return fetchWithTimeout(input, options);
-  const { expectedNamespace, waitsForUser, isSentOnce: _, ...init } = options;
+  const { expectedNamespace, retriesAfterSignIn, isSentOnce: _, ...init } = options;
   const method = options.method ?? (input instanceof Request ? input.method : 'GET');
   if (expectedNamespace && session.getNamespace() !== expectedNamespace) {
     throw new Error('Desktop account changed during sync');
@@ -79,20 +79,20 @@ async function fetchInPage(input: RequestInfo | URL, options: UniversalFetchOpti
   // Another tab may have signed in a different user: nothing may be sent under that account.
   const response = session.hasEnded() && isForUser ? refuse() : await fetchWithTimeout(input, init);
   if (response.status !== 401) return response;
-  const learning = session.onUnauthorized();
-  if (!waitsForUser && !(method === 'GET' && isForUser)) return response;
-  await learning;
-  return (await session.waitForReturn()) ? fetchInPage(input, options) : response;
+  const sessionCheck = session.onUnauthorized();
+  if (!retriesAfterSignIn && !(method === 'GET' && isForUser)) return response;
+  await sessionCheck;
+  return (await session.waitForSignIn()) ? fetchInPage(input, options) : response;
 }
 
 /** Fails like a lost connection when the response isn't complete in time. */
 async function fetchWithTimeout(input: RequestInfo | URL, options: UniversalFetchOptions): Promise<Response> {
-  const { answerLimitMs, ...init } = options;
-  if (answerLimitMs === undefined) return fetch(input, init);
+  const { responseTimeoutMs, ...init } = options;
+  if (responseTimeoutMs === undefined) return fetch(input, init);
   const controller = new AbortController();
   const { signal } = init;
   signal?.addEventListener('abort', () => controller.abort(signal.reason), { once: true });
-  setTimeout(() => controller.abort(new TypeError('Failed to fetch')), answerLimitMs);
+  setTimeout(() => controller.abort(new TypeError('Failed to fetch')), responseTimeoutMs);
   return fetch(input, { ...init, signal: controller.signal });
 }
 

@@ -6,12 +6,12 @@ import { isDiskFull } from './store/disk-reserve';
 export type CallChannel = keyof BridgeCalls;
 
 type Message<Channel extends CallChannel> = BridgeCalls[Channel]['message'];
-type Answer<Channel extends CallChannel> = BridgeCalls[Channel]['answer'];
+type CallResponse<Channel extends CallChannel> = BridgeCalls[Channel]['answer'];
 
 export type CallHandler<Channel extends CallChannel> = (
   message: Message<Channel>,
   sender: Sender,
-) => Answer<Channel> | Promise<Answer<Channel>>;
+) => CallResponse<Channel> | Promise<CallResponse<Channel>>;
 
 /** Converts what a page sent to the channel's message. If it throws, the page's call rejects. */
 export type ParseMessage<Channel extends CallChannel> = (message: unknown) => Message<Channel>;

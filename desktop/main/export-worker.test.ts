@@ -88,11 +88,11 @@ test.each([
   [{ error: 'Failed to load image', result: RESULT }, 'Failed to load image'],
   [{ error: '' }, 'Desktop export worker returned no result'],
   [{}, 'Desktop export worker returned no result'],
-])('rejects with the right message when the page responds with %j', async (answer, message) => {
+])('rejects with the right message when the page responds with %j', async (response, message) => {
   const render = expect(worker.render(REQUEST)).rejects.toThrow(new Error(message));
   const page = await startPage();
   // At run time, a page may omit fields that the types require.
-  worker.handleResult({ id: requestsTo(page)[0]?.id ?? '', ...answer } as { id: string; error: string });
+  worker.handleResult({ id: requestsTo(page)[0]?.id ?? '', ...response } as { id: string; error: string });
   await render;
 });
 

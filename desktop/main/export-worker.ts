@@ -1,5 +1,9 @@
 // Icons are drawn by the page engine: in an open page, or in a hidden one that the host keeps while there is work.
-import type { ExportWorkerRenderAnswer, ExportWorkerRequest, ExportWorkerResult } from '@/desktop/shared/export-worker';
+import type {
+  ExportWorkerRenderResponse,
+  ExportWorkerRequest,
+  ExportWorkerResult,
+} from '@/desktop/shared/export-worker';
 import type { Shell, ShellPage, ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from './bridge-handlers';
 import { DESKTOP_RENDERER_PROTOCOL } from './configuration';
@@ -14,7 +18,7 @@ interface Worker {
   /** Called when the page is ready for requests. */
   readonly markReady: () => void;
   /** Ends the page if it doesn't respond any more. A page that is only busy continues. */
-  readonly endIfSilent: () => void;
+  readonly endIfUnresponsive: () => void;
   /** Settles when the page can be used, or never will be. */
   readonly usable: Promise<void>;
 }
@@ -25,14 +29,14 @@ interface PendingRender {
   readonly timer: NodeJS.Timeout;
 }
 
-const LOAD_LIMIT_MS = 60_000;
-const READY_LIMIT_MS = 60_000;
-const RENDER_LIMIT_MS = 120_000;
+const LOAD_TIMEOUT_MS = 60_000;
+const READY_TIMEOUT_MS = 60_000;
+const RENDER_TIMEOUT_MS = 120_000;
 
 const NOT_AVAILABLE = 'Desktop export worker is not available';
 
 /** The page has died, and all renders in progress with it. */
-class WorkerDied extends Error {
+class WorkerCrashed extends Error {
   constructor() {
     super(NOT_AVAILABLE);
   }
@@ -45,10 +49,10 @@ export class DesktopExportWorker {
   readonly #getRendererUrl: () => string | null;
   readonly #pending = new Map<string, PendingRender>();
   /** Ids of renders that have timed out, but may still be running in the page. */
-  readonly #late = new Set<string>();
+  readonly #timedOut = new Set<string>();
   #worker: Worker | null = null;
   /** Settles when all icon packs so far are done; null while none is being made. */
-  #packs: Promise<void> | null = null;
+  #packQueue: Promise<void> | null = null;
   #idleTimer: NodeJS.Timeout | undefined;
 
   /** `getRendererUrl` returns the URL of the editor's page, from which the worker's is derived. */
@@ -59,14 +63,14 @@ export class DesktopExportWorker {
 
   /** Icon packs are made one at a time: each takes hundreds of megabytes. Its time limit starts when its turn comes. */
   render(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
-    if (request.kind !== 'icon-pack') return this.#renderTwiceIfNeeded(request);
-    const start = () => this.#renderTwiceIfNeeded(request);
-    const result = this.#packs ? this.#packs.then(start) : start();
+    if (request.kind !== 'icon-pack') return this.#renderWithRetry(request);
+    const start = () => this.#renderWithRetry(request);
+    const result = this.#packQueue ? this.#packQueue.then(start) : start();
     const forget = () => {
-      if (this.#packs === done) this.#packs = null;
+      if (this.#packQueue === done) this.#packQueue = null;
     };
     const done: Promise<void> = result.then(forget, forget);
-    this.#packs = done;
+    this.#packQueue = done;
     return result;
   }
 
@@ -83,11 +87,11 @@ export class DesktopExportWorker {
     return this.render({ kind: 'drawing', file, mimeType, fileName: 'The image', side });
   }
 
-  async #renderTwiceIfNeeded(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
+  async #renderWithRetry(request: ExportWorkerRequest): Promise<ExportWorkerResult> {
     try {
       return await this.#render(request);
     } catch (error) {
-      if (!(error instanceof WorkerDied)) throw error;
+      if (!(error instanceof WorkerCrashed)) throw error;
       return this.#render(request); // one retry: another request may have been too much for the page
     }
   }
@@ -98,10 +102,10 @@ export class DesktopExportWorker {
     const id = `export_${Date.now()}_${Math.random().toString(36).slice(2)}`;
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => {
-        this.#late.add(id);
+        this.#timedOut.add(id);
         this.#take(id)?.reject(new Error(`Desktop export worker timed out: ${request.kind}`));
-        this.#worker?.endIfSilent();
-      }, RENDER_LIMIT_MS);
+        this.#worker?.endIfUnresponsive();
+      }, RENDER_TIMEOUT_MS);
       this.#pending.set(id, { resolve, reject, timer });
       try {
         sendToPage(page, 'desktop:exports:render-request', { id, request });
@@ -112,11 +116,11 @@ export class DesktopExportWorker {
   }
 
   /** Takes the page's response to a request. Responses after the timeout are dropped. */
-  handleResult(answer: ExportWorkerRenderAnswer): void {
-    this.#late.delete(answer.id);
-    const render = this.#take(answer.id);
-    const error = 'error' in answer && answer.error;
-    if (!error && 'result' in answer && answer.result) render?.resolve(answer.result);
+  handleResult(response: ExportWorkerRenderResponse): void {
+    this.#timedOut.delete(response.id);
+    const render = this.#take(response.id);
+    const error = 'error' in response && response.error;
+    if (!error && 'result' in response && response.result) render?.resolve(response.result);
     else render?.reject(new Error(error || 'Desktop export worker returned no result'));
   }
 
@@ -167,7 +171,7 @@ export class DesktopExportWorker {
   }
 
   #open(): Worker {
-    this.#late.clear();
+    this.#timedOut.clear();
     const url = this.getExportWorkerUrl();
     const window = this.#shell.createWindow({
       title: 'Glimbra Export Worker',
@@ -186,28 +190,28 @@ export class DesktopExportWorker {
       });
     });
     const giveUp = () => {
-      reason = new WorkerDied();
-      const lost = [...this.#pending.keys()];
+      reason = new WorkerCrashed();
+      const pendingIds = [...this.#pending.keys()];
       window.destroy();
-      for (const id of lost) this.#take(id)?.reject(reason);
+      for (const id of pendingIds) this.#take(id)?.reject(reason);
     };
     window.page.once('process-gone', giveUp);
-    let isSilent = false;
-    const endIfSilent = () => {
-      if (isSilent && this.#late.size > 0) giveUp();
+    let isUnresponsive = false;
+    const endIfUnresponsive = () => {
+      if (isUnresponsive && this.#timedOut.size > 0) giveUp();
     };
     window.on('unresponsive', () => {
-      isSilent = true;
-      endIfSilent();
+      isUnresponsive = true;
+      endIfUnresponsive();
     });
     window.on('responsive', () => {
-      isSilent = false;
+      isUnresponsive = false;
     });
     const usable = this.#prepare(window, url, ready.promise, giveUp);
     const worker: Worker = {
       window,
       markReady: ready.resolve,
-      endIfSilent,
+      endIfUnresponsive,
       usable: Promise.race([usable, closed]),
     };
     worker.usable.catch(() => {
@@ -220,12 +224,12 @@ export class DesktopExportWorker {
   async #prepare({ page }: ShellWindow, url: string, ready: Promise<void>, giveUp: () => void): Promise<void> {
     const loaded = waitUntilLoaded(page);
     page.load(url);
-    await within(LOAD_LIMIT_MS, loaded, 'Desktop export worker timed out while loading');
+    await withTimeout(LOAD_TIMEOUT_MS, loaded, 'Desktop export worker timed out while loading');
     // A page that reloads has lost all earlier requests.
     page.on('navigated', ({ isSameDocument }) => {
       if (!isSameDocument) giveUp();
     });
-    await within(READY_LIMIT_MS, ready, 'Desktop export worker did not get ready');
+    await withTimeout(READY_TIMEOUT_MS, ready, 'Desktop export worker did not get ready');
   }
 
   #forget(window: ShellWindow): void {
@@ -261,10 +265,10 @@ function createSignal() {
   return { promise, resolve };
 }
 
-async function within(limitMs: number, work: Promise<void>, message: string): Promise<void> {
+async function withTimeout(timeoutMs: number, work: Promise<void>, message: string): Promise<void> {
   let timer: NodeJS.Timeout | undefined;
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(reject, limitMs, new Error(message));
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(reject, timeoutMs, new Error(message));
   });
-  await Promise.race([work, late]).finally(() => clearTimeout(timer));
+  await Promise.race([work, timeout]).finally(() => clearTimeout(timer));
 }

@@ -83,7 +83,7 @@ test('fails a call at once when its page crashes, and lets the next call wait fo
   tools.markRendererReady(window);
   const result = tools.callTool('crop', {});
   await vi.advanceTimersByTimeAsync(0);
-  tools.markRendererDiedById(window.page.id);
+  tools.markRendererCrashedById(window.page.id);
   expect(await result).toMatchObject({ structuredContent: { error: 'renderer_unavailable' } });
   const next = tools.callTool('crop', {});
   tools.markRendererReady(window);

@@ -21,8 +21,8 @@ interface PendingCall {
 /** Called without an error when the page is ready. */
 type Settle = (error?: Error) => void;
 
-const READY_LIMIT_MS = 60_000;
-const ANSWER_LIMIT_MS = 60_000;
+const READY_TIMEOUT_MS = 60_000;
+const RESPONSE_TIMEOUT_MS = 60_000;
 
 const NOT_AVAILABLE = 'The Desktop editor renderer is not available.';
 const CLOSED = 'The Desktop editor window closed before its renderer was ready.';
@@ -70,7 +70,7 @@ export class RendererToolBridge {
   }
 
   /** Fails the running calls of a crashed page. Calls that wait for a ready page can still get the reloaded one. */
-  markRendererDiedById(pageId: number): void {
+  markRendererCrashedById(pageId: number): void {
     this.#readyPages.delete(pageId);
     const lost = [...this.#pending].filter(([, call]) => call.pageId === pageId);
     const result = failure(NOT_AVAILABLE, 'renderer_unavailable', 'The editor page ended during the tool call.');
@@ -78,7 +78,7 @@ export class RendererToolBridge {
   }
 
   markRendererUnavailableById(pageId: number, message: string): void {
-    this.markRendererDiedById(pageId);
+    this.markRendererCrashedById(pageId);
     this.#settleWaiting(pageId, new Error(message));
   }
 
@@ -97,8 +97,8 @@ export class RendererToolBridge {
         if (error) reject(error);
         else resolve();
       };
-      const late = new Error(`Desktop MCP renderer was not ready for tool: ${toolName}`);
-      const timer = setTimeout(settle, READY_LIMIT_MS, late);
+      const timeoutError = new Error(`Desktop MCP renderer was not ready for tool: ${toolName}`);
+      const timer = setTimeout(settle, READY_TIMEOUT_MS, timeoutError);
       const stopListening = window.once('closed', () => settle(new Error(CLOSED)));
       waiting.add(settle);
     });
@@ -139,7 +139,7 @@ export class RendererToolBridge {
       const timer = setTimeout(() => {
         this.#take(message.id);
         reject(new Error(`Desktop MCP renderer tool timed out: ${message.name}`));
-      }, ANSWER_LIMIT_MS);
+      }, RESPONSE_TIMEOUT_MS);
       this.#pending.set(message.id, { pageId: page.id, resolve, timer });
       try {
         sendToPage(page, 'desktop:mcp:tool-call', message);

@@ -15,12 +15,12 @@ export const canUseTrayPersistence = (): boolean =>
   !isTrayDisabled() && (isDesktopPackaged() || isBackgroundStart() || isOn('GLIMBRA_DESKTOP_KEEP_IN_TRAY'));
 
 /** Node fires timers with a longer delay at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
+const MAX_TIMER_MS = 2 ** 31 - 1;
 
 export function readDuration(name: string, fallbackMs: number, minimumMs: number): number {
   const value = Number(process.env[name]);
   const duration = Number.isFinite(value) && value > 0 ? value : fallbackMs;
-  return Math.min(Math.max(duration, minimumMs), LONGEST_TIMER_MS);
+  return Math.min(Math.max(duration, minimumMs), MAX_TIMER_MS);
 }
 
 export const HIDDEN_MAIN_WINDOW_IDLE_MS = readDuration('GLIMBRA_DESKTOP_HIDDEN_WINDOW_IDLE_MS', 300_000, 10_000);

@@ -20,14 +20,14 @@ export type DesktopBridge = {
 
 type TableOperation = { [Group in keyof Table]: Table[Group][keyof Table[Group]] }[keyof Table];
 
-type Exchange<Message, Answer> = { readonly message: Message; readonly answer: Answer };
+type Exchange<Message, Response> = { readonly message: Message; readonly answer: Response };
 
 type ExchangeOf<Op> =
   Op extends CallOperation<string, infer Call, infer Form>
     ? Exchange<CallMessage<Parameters<Call>, Form>, ReturnType<Call>>
     : never;
 
-type AnswerOf<Op> = Op extends RequestOperation<string, string, infer _, infer Answer> ? Answer : never;
+type ResponseOf<Op> = Op extends RequestOperation<string, string, infer _, infer Response> ? Response : never;
 
 type PayloadOf<Op> =
   Op extends EventOperation<string, infer Payload>
@@ -46,7 +46,7 @@ type Requests = Extract<TableOperation, { kind: 'request' }>;
 export type BridgeCalls = {
   readonly [Op in Extract<TableOperation, { kind: 'call' }> as Op['channel']]: ExchangeOf<Op>;
 } & {
-  readonly [Op in Requests as Op['resultChannel']]: Exchange<AnswerOf<Op>, void>;
+  readonly [Op in Requests as Op['resultChannel']]: Exchange<ResponseOf<Op>, void>;
 };
 
 /** Channels for messages from pages that get no response. */

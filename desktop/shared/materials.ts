@@ -87,11 +87,11 @@ export interface DesktopMaterialBytesRequest {
   /** Also reuses an image with the same bytes that is already in the cloud, instead of creating a duplicate. */
   readonly reuse?: boolean;
   /** Set when the page has already drawn the file, so that the host needn't. */
-  readonly smallPicture?: SmallPicture;
+  readonly smallPicture?: SmallImage;
 }
 
 /** The small version of an image for lists. It also proves that the image can be drawn. */
-export interface SmallPicture {
+export interface SmallImage {
   /** A WebP image with at most 256 pixels on each side. */
   readonly data: Uint8Array;
   /** The original size of the image. */

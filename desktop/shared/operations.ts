@@ -54,14 +54,14 @@ export interface RequestOperation<
   Channel extends string = string,
   ResultChannel extends string = string,
   Handler extends Signature = Signature,
-  Answer = unknown,
+  Response = unknown,
 > {
   readonly kind: 'request';
   readonly channel: Channel;
   readonly resultChannel: ResultChannel;
   readonly handler: TypeOf<Handler>;
   /** Creates the response to the host when the page's handler has failed. */
-  readonly failed: (id: string, error: unknown) => Answer;
+  readonly failed: (id: string, error: unknown) => Response;
 }
 
 export type Operation = CallOperation | MessageOperation | EventOperation | RequestOperation;
@@ -97,13 +97,13 @@ export function request<
   const Channel extends string,
   const ResultChannel extends string,
   Handler extends Signature,
-  Answer,
+  Response,
 >(
   channel: Channel,
   resultChannel: ResultChannel,
   handler: TypeOf<Handler>,
-  failed: (id: string, error: unknown) => Answer,
-): RequestOperation<Channel, ResultChannel, Handler, Answer> {
+  failed: (id: string, error: unknown) => Response,
+): RequestOperation<Channel, ResultChannel, Handler, Response> {
   return { kind: 'request', channel, resultChannel, handler, failed };
 }
 

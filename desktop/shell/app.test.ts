@@ -9,53 +9,53 @@ const WINDOW = { title: 'Glimbra', width: 800, height: 600, profile: 'main' } as
 function startShell() {
   const shell = new FakeShell();
   const window = shell.createWindow(WINDOW);
-  const happened: string[] = [];
+  const events: string[] = [];
   for (const event of ['before-quit', 'will-quit', 'all-windows-closed'] as const) {
-    shell.app.on(event, () => happened.push(event));
+    shell.app.on(event, () => events.push(event));
   }
-  window.on('close', () => happened.push('close'));
-  window.on('closed', () => happened.push('closed'));
-  return { shell, window, happened };
+  window.on('close', () => events.push('close'));
+  window.on('closed', () => events.push('closed'));
+  return { shell, window, happened: events };
 }
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 test('quitting asks the application first, then its windows, and then ends the process', async () => {
-  const { shell, happened } = startShell();
+  const { shell, happened: events } = startShell();
   shell.app.quit();
   await settle();
-  expect(happened).toEqual(['before-quit', 'close', 'closed', 'will-quit']);
+  expect(events).toEqual(['before-quit', 'close', 'closed', 'will-quit']);
   expect(shell.exitCodes).toEqual([0]);
 });
 
 test('a postponed quit changes nothing, and a later one succeeds', async () => {
-  const { shell, happened } = startShell();
-  const letGo = shell.app.on('before-quit', (event) => event.preventDefault());
+  const { shell, happened: events } = startShell();
+  const unsubscribe = shell.app.on('before-quit', (event) => event.preventDefault());
   shell.app.quit();
   await settle();
-  expect(happened).toEqual(['before-quit']);
-  letGo();
+  expect(events).toEqual(['before-quit']);
+  unsubscribe();
   shell.app.quit();
   await settle();
   expect(shell.exitCodes).toEqual([0]);
 });
 
 test('a window that stays open stops the quit', async () => {
-  const { shell, window, happened } = startShell();
+  const { shell, window, happened: events } = startShell();
   window.on('close', (event) => event.preventDefault());
   shell.app.quit();
   await settle();
-  expect(happened).toEqual(['before-quit', 'close']);
+  expect(events).toEqual(['before-quit', 'close']);
   expect(shell.exitCodes).toEqual([]);
   window.destroy();
-  expect(happened.slice(2)).toEqual(['closed', 'all-windows-closed']);
+  expect(events.slice(2)).toEqual(['closed', 'all-windows-closed']);
 });
 
 test('an immediate exit neither asks nor informs anyone', async () => {
-  const { shell, happened } = startShell();
+  const { shell, happened: events } = startShell();
   shell.app.exit(3);
   await settle();
-  expect([happened, shell.exitCodes]).toEqual([[], [3]]);
+  expect([events, shell.exitCodes]).toEqual([[], [3]]);
 });
 
 test.each([

@@ -79,7 +79,7 @@ export class HostApp implements ShellApp {
         this.isReady = true;
       });
     this.#ready.catch(() => {}); // callers of `whenReady` get the error
-    for (const signal of SIGNALS) process.on(signal, () => this.#signalled());
+    for (const signal of SIGNALS) process.on(signal, () => this.#onSignal());
   }
 
   whenReady(): Promise<void> {
@@ -92,15 +92,15 @@ export class HostApp implements ShellApp {
 
   registerLinkScheme(scheme: string, launch?: { readonly executable: string; readonly args: readonly string[] }): void {
     const { id: appId, name: appName } = this;
-    const itself = { executable: process.execPath, args: process.argv.slice(1, 2) };
-    registerLinkScheme({ scheme, appId, appName, icon: this.options.icon, launch: launch ?? itself });
+    const ownLaunch = { executable: process.execPath, args: process.argv.slice(1, 2) };
+    registerLinkScheme({ scheme, appId, appName, icon: this.options.icon, launch: launch ?? ownLaunch });
   }
 
   async requestSingleInstanceLock(): Promise<boolean> {
     this.#lock = await acquireInstanceLock({
       folder: this.folder('userData'),
       request: { commandLine: process.argv, session: pickSession(process.env) },
-      onSecondInstance: (request) => this.#startedAgain(request),
+      onSecondInstance: (request) => this.#onSecondInstance(request),
     });
     return this.#lock !== null;
   }
@@ -114,20 +114,20 @@ export class HostApp implements ShellApp {
     this.#lock?.stopAccepting();
   }
 
-  async #startedAgain({ commandLine, session }: StartRequest): Promise<void> {
+  async #onSecondInstance({ commandLine, session }: StartRequest): Promise<void> {
     const { env } = this.process;
     // A user who starts the application in a remote session can't see windows on the local screen.
-    const isAtHome = getDisplayName('x11', session) === getDisplayName('x11', env);
-    if (!isAtHome || !(await hasDisplay(this.process))) {
-      const before = pickSession(env);
+    const isSameDisplay = getDisplayName('x11', session) === getDisplayName('x11', env);
+    if (!isSameDisplay || !(await hasDisplay(this.process))) {
+      const previousSession = pickSession(env);
       adoptSession(env, session);
-      if (!(await hasDisplay(this.process))) adoptSession(env, before);
+      if (!(await hasDisplay(this.process))) adoptSession(env, previousSession);
     }
     this.events.emit('second-instance', { commandLine });
   }
 
   /** Called when the last window has closed. No event is emitted while the application closes the windows itself. */
-  windowsClosed(): void {
+  onAllWindowsClosed(): void {
     if (!this.#isClosingWindows) this.events.emit('all-windows-closed');
   }
 
@@ -166,7 +166,7 @@ export class HostApp implements ShellApp {
   }
 
   /** Quits without asking the user, who may not see the question. A second signal can't be postponed by listeners. */
-  #signalled(): void {
+  #onSignal(): void {
     const isFirst = !this.#wasSignalled;
     this.#wasSignalled = true;
     if (isFirst && !this.#mayQuit()) return; // the listener quits later

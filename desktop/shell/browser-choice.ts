@@ -4,7 +4,7 @@ import { findBrowsers } from './find-browser.mjs';
 import { findEngineFolder } from './folders';
 
 export class BrowserChoice {
-  readonly #passedOver = new Set<string>();
+  readonly #excluded = new Set<string>();
 
   constructor(
     private readonly host: Pick<AppProcess, 'env'>,
@@ -14,7 +14,7 @@ export class BrowserChoice {
   /** Undefined when none is installed. */
   get executable(): string | undefined {
     const installed = findBrowsers(this.host);
-    return installed.find((browser) => !this.#passedOver.has(browser)) ?? installed[0];
+    return installed.find((browser) => !this.#excluded.has(browser)) ?? installed[0];
   }
 
   /** The folder for the browser's data. */
@@ -24,7 +24,7 @@ export class BrowserChoice {
 
   /** Excludes a browser that doesn't start or is too old. Returns whether another one replaces it. */
   exclude(executable: string): boolean {
-    this.#passedOver.add(executable);
-    return findBrowsers(this.host).some((browser) => !this.#passedOver.has(browser));
+    this.#excluded.add(executable);
+    return findBrowsers(this.host).some((browser) => !this.#excluded.has(browser));
   }
 }

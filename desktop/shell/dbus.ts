@@ -9,11 +9,11 @@ import {
   systemBus,
   type Variant,
 } from '@jellybrick/dbus-next';
-import { OpenRequests } from './open-requests';
+import { PendingRequests } from './pending-requests';
 import type { Unsubscribe } from './types';
 
 /** A bus that accepts the connection, but sends no greeting within this time, counts as missing. */
-const CONNECT_LIMIT_MS = 3000;
+const CONNECT_TIMEOUT_MS = 3000;
 
 const DAEMON = {
   destination: 'org.freedesktop.DBus',
@@ -54,7 +54,7 @@ export interface ServedInterface {
 export class Bus {
   readonly #bus: MessageBus;
   /** Rejects pending calls when the connection ends, which the package doesn't do. */
-  readonly #calls = new OpenRequests();
+  readonly #calls = new PendingRequests();
   #isClosed = false;
 
   private constructor(bus: MessageBus) {
@@ -69,7 +69,7 @@ export class Bus {
   static async connect(which: 'session' | 'system'): Promise<Bus | null> {
     const raw = which === 'session' ? sessionBus() : systemBus();
     const bus = new Bus(raw);
-    const limit = setTimeout(() => bus.#calls.end(new Error('The bus doesn’t answer.')), CONNECT_LIMIT_MS);
+    const timeout = setTimeout(() => bus.#calls.end(new Error('The bus doesn’t answer.')), CONNECT_TIMEOUT_MS);
     try {
       await bus.#calls.wait(new Promise((resolve) => raw.once('connect', () => resolve(null))));
       return bus;
@@ -77,7 +77,7 @@ export class Bus {
       raw.disconnect();
       return null;
     } finally {
-      clearTimeout(limit);
+      clearTimeout(timeout);
     }
   }
 
@@ -93,16 +93,16 @@ export class Bus {
   }
 
   async listen(source: SignalSource, listener: (body: readonly unknown[]) => void): Promise<Unsubscribe> {
-    const hear = (message: Message) => {
+    const onMessage = (message: Message) => {
       if (message.type !== MessageType.SIGNAL || this.#isClosed) return;
       if (message.interface !== source.interface || message.member !== source.member) return;
       if (source.path !== undefined && message.path !== source.path) return;
       if (source.firstArgument !== undefined && message.body[0] !== source.firstArgument) return;
       listener(message.body);
     };
-    this.#bus.on('message', hear);
+    this.#bus.on('message', onMessage);
     await this.call({ ...DAEMON, member: 'AddMatch', signature: 's', body: [matchRule(source)] });
-    return () => this.#bus.off('message', hear);
+    return () => this.#bus.off('message', onMessage);
   }
 
   /** Resolves to the unique name of a well-known name's owner, or to null. Doesn't start the service. */
@@ -127,7 +127,7 @@ export class Bus {
   serve(path: string, interfaces: Readonly<Record<string, ServedInterface>>): void {
     this.#bus.addMethodHandler((message) => {
       if (message.path !== path) return false;
-      const reply = answer(message, interfaces);
+      const reply = handleCall(message, interfaces);
       if (reply && !(message.flags & MessageFlag.NO_REPLY_EXPECTED)) this.#send(reply);
       return reply !== null;
     });
@@ -158,7 +158,7 @@ function matchRule({ sender, path, interface: interfaceName, member, firstArgume
 }
 
 /** Returns null for calls to anything but the served interfaces. The package replies to those. */
-function answer(message: Message, interfaces: Readonly<Record<string, ServedInterface>>): Message | null {
+function handleCall(message: Message, interfaces: Readonly<Record<string, ServedInterface>>): Message | null {
   try {
     const reply =
       message.interface === 'org.freedesktop.DBus.Properties'

@@ -25,7 +25,7 @@ function fileFlags({ kind, title, folder, fileName, filters, multiple, parent }:
 }
 
 /** `kdialog` reads texts as HTML in which a backslash starts an escape sequence. */
-const html = (text: string) =>
+const escapeHtml = (text: string) =>
   text
     .replaceAll('\\', '\\\\')
     .replaceAll('&', '&amp;')
@@ -34,7 +34,7 @@ const html = (text: string) =>
     .replaceAll('\n', '<br>');
 
 /** In button labels an ampersand marks the shortcut letter. */
-const label = (text = '') => text.replaceAll('&', '&&');
+const escapeLabel = (text = '') => text.replaceAll('&', '&&');
 
 /** Returns the buttons in the order of their exit codes. */
 function orderButtons({ buttons, defaultButton, cancelButton }: MessageDialog): readonly number[] {
@@ -44,9 +44,11 @@ function orderButtons({ buttons, defaultButton, cancelButton }: MessageDialog): 
 
 function messageFlags(dialog: MessageDialog, order: readonly number[]): readonly string[] {
   const { type, title, message, detail, buttons, parent } = dialog;
-  const text = detail ? `<b>${html(message)}</b><br><br>${html(detail)}` : `<span>${html(message)}</span>`;
+  const text = detail
+    ? `<b>${escapeHtml(message)}</b><br><br>${escapeHtml(detail)}`
+    : `<span>${escapeHtml(message)}</span>`;
   const warning = type === 'warning' || type === 'error' ? 'warning' : '';
-  const [first, second, third] = order.map((index) => label(buttons[index]));
+  const [first, second, third] = order.map((index) => escapeLabel(buttons[index]));
   const common = ['--title', title, ...parentFlags(parent)];
   if (second === undefined) {
     return [

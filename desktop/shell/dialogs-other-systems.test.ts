@@ -15,9 +15,9 @@ const MESSAGE = {
 const finished = (output: string): ProgramResult => ({ exitCode: 0, output, errors: '' });
 
 /** Runs the script like macOS, with dialogs that return a result at once. */
-function macos(answers: Record<string, (...args: readonly unknown[]) => unknown>) {
+function createMacosDialogs(commands: Record<string, (...args: readonly unknown[]) => unknown>) {
   const run: RunProgram = async (_program, [, , , script, ...args]) => {
-    const application = { activate() {}, ...answers };
+    const application = { activate() {}, ...commands };
     const context = { Application: { currentApplication: () => application }, Path: (path: string) => ({ path }) };
     return finished(runInNewContext(`${script}; run(${JSON.stringify(args)})`, context));
   };
@@ -35,7 +35,12 @@ afterEach(() => {
 test('macOS dialogs return the chosen paths and buttons, or nothing when canceled', async () => {
   const chooseFile = vi.fn(() => ['/a b.png']);
   const displayAlert = vi.fn((..._args: readonly unknown[]) => ({ buttonReturned: 'Overwrite' }));
-  const dialogs = macos({ chooseFile, chooseFolder: cancel, chooseFileName: () => '/tmp/new.zip', displayAlert });
+  const dialogs = createMacosDialogs({
+    chooseFile,
+    chooseFolder: cancel,
+    chooseFileName: () => '/tmp/new.zip',
+    displayAlert,
+  });
 
   const filters = [{ name: 'Images', extensions: ['png', 'ico'] }];
   expect(await dialogs.openFiles({ defaultPath: '/', filters, multiple: true })).toEqual(['/a b.png']);
@@ -49,7 +54,7 @@ test('macOS dialogs return the chosen paths and buttons, or nothing when cancele
   expect(await dialogs.chooseFolder({})).toBeNull();
   expect(await dialogs.showMessage(MESSAGE)).toBe(1);
   expect(displayAlert.mock.lastCall).toMatchObject([MESSAGE.message, { defaultButton: 2, cancelButton: 1 }]);
-  expect(await macos({ displayAlert: cancel }).showMessage(MESSAGE)).toBe(0);
+  expect(await createMacosDialogs({ displayAlert: cancel }).showMessage(MESSAGE)).toBe(0);
 });
 
 test('Windows dialogs receive texts and paths as data, never as part of the command', async () => {

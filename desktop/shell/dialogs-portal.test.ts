@@ -29,7 +29,7 @@ beforeAll(async () => {
 
 afterAll(() => testBus.close());
 
-interface Asked {
+interface PortalCall {
   readonly member: string;
   readonly parent: unknown;
   readonly title: unknown;
@@ -39,13 +39,13 @@ interface Asked {
 /** `respond` runs before the caller receives its reply because a fast portal may respond that early. */
 async function startPortal(respond: (portal: Bus, request: string) => void) {
   const portal = await connectAs('session', PORTAL);
-  const asked: Asked[] = [];
+  const calls: PortalCall[] = [];
   const method = (member: string) => (body: readonly unknown[], caller: string) => {
     const [parent, title, variants] = body;
     const options = Object.fromEntries(
       Object.entries(variants ?? {}).map(([name, variant]) => [name, variant instanceof Variant && variant.value]),
     );
-    asked.push({ member, parent, title, options });
+    calls.push({ member, parent, title, options });
     const request = `${PATH}/request/${caller.slice(1).replaceAll('.', '_')}/${options.handle_token}`;
     respond(portal, request);
     return { signature: 'o', body: [request] };
@@ -56,10 +56,10 @@ async function startPortal(respond: (portal: Bus, request: string) => void) {
       methods: { OpenFile: method('OpenFile'), SaveFile: method('SaveFile') },
     },
   });
-  return { portal, asked };
+  return { portal, asked: calls };
 }
 
-const answerWith =
+const respondWith =
   (response: number, ...uris: readonly string[]) =>
   (portal: Bus, request: string) => {
     const results = { uris: new Variant('as', uris) };
@@ -71,13 +71,13 @@ test('the next backend is used when there is no portal', async () => {
 });
 
 test('the portal receives the complete request, and the URLs that it returns become paths', async () => {
-  const { portal, asked } = await startPortal(answerWith(0, 'file:///home/me/gr%C3%B6%C3%9Fe%20%231.png'));
+  const { portal, asked: calls } = await startPortal(respondWith(0, 'file:///home/me/gr%C3%B6%C3%9Fe%20%231.png'));
   expect(await portalDialogs.chooseFiles(DIALOG)).toEqual(['/home/me/größe #1.png']);
   await portalDialogs.chooseFiles({ ...DIALOG, kind: 'save', fileName: 'icons.zip', filters: [], parent: null });
   portal.close();
 
-  expect(asked[0]).toMatchObject({ member: 'OpenFile', parent: 'x11:abc', title: 'Pick' });
-  expect(asked[0]?.options).toMatchObject({
+  expect(calls[0]).toMatchObject({ member: 'OpenFile', parent: 'x11:abc', title: 'Pick' });
+  expect(calls[0]?.options).toMatchObject({
     accept_label: 'Import',
     multiple: true,
     current_folder: Buffer.from('/home/me\0'),
@@ -91,17 +91,17 @@ test('the portal receives the complete request, and the URLs that it returns bec
       ],
     ],
   });
-  expect(asked[1]).toMatchObject({ member: 'SaveFile', parent: '', options: { current_name: 'icons.zip' } });
+  expect(calls[1]).toMatchObject({ member: 'SaveFile', parent: '', options: { current_name: 'icons.zip' } });
 });
 
 test('a canceled dialog returns no paths', async () => {
-  const { portal } = await startPortal(answerWith(1));
+  const { portal } = await startPortal(respondWith(1));
   expect(await portalDialogs.chooseFiles(DIALOG)).toEqual([]);
   portal.close();
 });
 
 test('a file name that is not valid text makes only its own dialog fail', async () => {
-  const { portal } = await startPortal(answerWith(0, 'file:///home/me/gr%F6%DFe.png'));
+  const { portal } = await startPortal(respondWith(0, 'file:///home/me/gr%F6%DFe.png'));
   await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('name');
   portal.close();
 });

@@ -77,8 +77,8 @@ export const windowsDialogs = (run: RunProgram): DialogBackend => {
     const result = await run(program, args, { env: { GLIMBRA_DIALOG: JSON.stringify(dialog) }, signal });
     if (!result) return null;
     if (result.exitCode !== 0) throw new Error(`The dialog failed: ${result.errors.trim()}`);
-    const answer: unknown = JSON.parse(result.output);
-    return Array.isArray(answer) ? answer : null;
+    const choices: unknown = JSON.parse(result.output);
+    return Array.isArray(choices) ? choices : null;
   };
   return {
     async chooseFiles(dialog) {

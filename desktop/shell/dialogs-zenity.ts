@@ -32,25 +32,25 @@ function fileFlags({ kind, title, folder, fileName, filters, multiple, parent }:
 }
 
 /** `zenity` reads texts as markup in which a backslash starts an escape sequence. */
-const markup = (text: string) =>
+const escapeMarkup = (text: string) =>
   text.replaceAll('\\', '\\\\').replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
 /** In button labels an underscore marks the shortcut letter. */
-const label = (text: string) => text.replaceAll('_', '__');
+const escapeLabel = (text: string) => text.replaceAll('_', '__');
 
 function messageFlags(dialog: MessageDialog, confirm: number, extra: readonly number[]): readonly string[] {
   const { type, title, message, detail, buttons, defaultButton, cancelButton, parent } = dialog;
   const isNotice = buttons.length === 1;
-  const labelled = (index: number) => label(buttons[index] ?? '');
+  const buttonLabel = (index: number) => escapeLabel(buttons[index] ?? '');
   return [
     isNotice ? '--info' : '--question',
     `--icon-name=${ICONS[type]}`,
     `--title=${title}`,
-    `--text=${detail ? `<b>${markup(message)}</b>\n\n${markup(detail)}` : markup(message)}`,
-    `--ok-label=${labelled(confirm)}`,
-    ...(isNotice ? [] : [`--cancel-label=${labelled(cancelButton)}`]),
+    `--text=${detail ? `<b>${escapeMarkup(message)}</b>\n\n${escapeMarkup(detail)}` : escapeMarkup(message)}`,
+    `--ok-label=${buttonLabel(confirm)}`,
+    ...(isNotice ? [] : [`--cancel-label=${buttonLabel(cancelButton)}`]),
     ...(!isNotice && defaultButton === cancelButton ? ['--default-cancel'] : []),
-    ...extra.map((index) => `--extra-button=${labelled(index)}`),
+    ...extra.map((index) => `--extra-button=${buttonLabel(index)}`),
     ...parentFlags(parent),
   ];
 }
@@ -88,6 +88,6 @@ export const zenityDialogs = (run: RunProgram): DialogBackend => ({
     if (!wasShown(result)) return null;
     if (result.exitCode === 0) return confirm;
     const pressed = result.output.replace(/\n$/, '');
-    return extra.find((index) => label(buttons[index] ?? '') === pressed) ?? cancelButton;
+    return extra.find((index) => escapeLabel(buttons[index] ?? '') === pressed) ?? cancelButton;
   },
 });

@@ -6,7 +6,7 @@ export interface FileLock {
   close(): void;
 }
 
-const DAMAGES = ['SQLITE_NOTADB', 'SQLITE_CORRUPT'] as const;
+const CORRUPTION_CODES = ['SQLITE_NOTADB', 'SQLITE_CORRUPT'] as const;
 
 /** Takes an exclusive lock, and creates the file if needed. Returns null while another process holds or shares it. */
 export function tryLock(file: string): FileLock | null {
@@ -27,7 +27,7 @@ function lock(file: string): FileLock | null {
     database.close();
     const code = error instanceof Database.SqliteError ? error.code : '';
     if (code.startsWith('SQLITE_BUSY')) return null;
-    if (!DAMAGES.some((damage) => code.startsWith(damage))) throw error;
+    if (!CORRUPTION_CODES.some((corruptionCode) => code.startsWith(corruptionCode))) throw error;
     // We never write to the file, so its content is foreign. It is emptied rather than deleted, or two processes could
     // hold the lock at once: one on the old file, one on the new.
     truncateSync(file);

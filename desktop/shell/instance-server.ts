@@ -16,7 +16,7 @@ export interface StartRequest {
 }
 
 /** The address of the first instance. The secret proves that a caller can read the user's files. */
-interface InstanceAddress {
+interface InstanceInfo {
   readonly port: number;
   readonly secret: string;
   readonly processId: number;
@@ -26,8 +26,8 @@ interface InstanceAddress {
 
 const SECRET_BYTES = 64;
 const MAX_MESSAGE_BYTES = 2 ** 20;
-const MESSAGE_LIMIT_MS = 5000;
-const MAX_CALLERS = 8;
+const MESSAGE_TIMEOUT_MS = 5000;
+const MAX_CONNECTIONS = 8;
 const RECEIVED = 'received';
 const ENDING = 'ending';
 const SILENT = 'silent';
@@ -37,13 +37,13 @@ async function receive(socket: Socket, secret: Buffer): Promise<string | null> {
   let message = Buffer.alloc(0);
   for await (const chunk of socket.iterator({ destroyOnReturn: false })) {
     message = Buffer.concat([message, chunk]);
-    if (message.length > MAX_MESSAGE_BYTES || !startsLike(message, secret)) return null;
+    if (message.length > MAX_MESSAGE_BYTES || !matchesSecret(message, secret)) return null;
   }
   return message.length > SECRET_BYTES ? message.toString('utf8', SECRET_BYTES) : null;
 }
 
 /** Also true while less than the secret has arrived. */
-const startsLike = (message: Buffer, secret: Buffer): boolean =>
+const matchesSecret = (message: Buffer, secret: Buffer): boolean =>
   message.length < SECRET_BYTES || timingSafeEqual(message.subarray(0, SECRET_BYTES), secret);
 
 function parseRequest(message: string): StartRequest {
@@ -61,7 +61,7 @@ export async function startInstanceServer(
   isEnding: () => boolean,
 ): Promise<Server> {
   const secret = randomBytes(SECRET_BYTES / 2).toString('hex');
-  const take = async (socket: Socket) => {
+  const handleConnection = async (socket: Socket) => {
     const message = await receive(socket, Buffer.from(secret));
     if (message === null) return socket.destroy();
     const request = parseRequest(message);
@@ -70,24 +70,24 @@ export async function startInstanceServer(
     setImmediate(onRequest, request); // deferred because its errors don't mean that the hand-over failed
   };
   const server = createServer({ allowHalfOpen: true }, (socket) => {
-    const limit = setTimeout(() => socket.destroy(), MESSAGE_LIMIT_MS);
-    socket.on('close', () => clearTimeout(limit));
+    const timer = setTimeout(() => socket.destroy(), MESSAGE_TIMEOUT_MS);
+    socket.on('close', () => clearTimeout(timer));
     socket.on('error', () => {}); // the other instance is gone, and its request with it
-    take(socket).catch(() => socket.destroy());
+    handleConnection(socket).catch(() => socket.destroy());
   });
-  server.maxConnections = MAX_CALLERS;
+  server.maxConnections = MAX_CONNECTIONS;
   server.listen(0, '127.0.0.1');
   await once(server, 'listening');
   server.unref();
   const address = server.address();
   if (address === null || typeof address === 'string') throw new Error('The instance lock has no port.');
-  const instance: InstanceAddress = { port: address.port, secret, processId: process.pid, computer: hostname() };
+  const instance: InstanceInfo = { port: address.port, secret, processId: process.pid, computer: hostname() };
   writeFileSync(`${file}.new`, JSON.stringify(instance), { mode: 0o600 });
   renameSync(`${file}.new`, file);
   return server;
 }
 
-export function readInstanceAddress(file: string): InstanceAddress | null {
+export function readInstanceInfo(file: string): InstanceInfo | null {
   try {
     const instance: unknown = JSON.parse(readFileSync(file, 'utf8'));
     if (typeof instance !== 'object' || instance === null || !('port' in instance) || !('secret' in instance))
@@ -105,9 +105,9 @@ export function readInstanceAddress(file: string): InstanceAddress | null {
  * computer. Resolves to `SILENT` when it hangs: the system accepts the connection, but nothing follows.
  */
 export async function handOver(
-  instance: InstanceAddress,
+  instance: InstanceInfo,
   request: StartRequest,
-  limit: AbortSignal,
+  signal: AbortSignal,
 ): Promise<typeof RECEIVED | typeof ENDING | typeof SILENT | null> {
   const socket = connect({ port: instance.port, host: '127.0.0.1' });
   let isUnresponsive = false;
@@ -115,14 +115,14 @@ export async function handOver(
     isUnresponsive = !socket.connecting;
     socket.destroy();
   };
-  limit.addEventListener('abort', giveUp);
+  signal.addEventListener('abort', giveUp);
   try {
     socket.end(instance.secret + JSON.stringify(request));
-    const answer = await text(socket);
-    return answer === RECEIVED || answer === ENDING ? answer : null;
+    const response = await text(socket);
+    return response === RECEIVED || response === ENDING ? response : null;
   } catch {
     return isUnresponsive ? SILENT : null;
   } finally {
-    limit.removeEventListener('abort', giveUp);
+    signal.removeEventListener('abort', giveUp);
   }
 }

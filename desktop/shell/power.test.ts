@@ -16,22 +16,22 @@ const newListeners = () => ({ onResume: vi.fn(), onSessionEnd: vi.fn() });
 test('reports waking up and shutting down, but not going to sleep', async () => {
   const login = await connectAs('system', 'org.freedesktop.login1');
   const stranger = await connectAs('system', 'example.stranger');
-  const say = (bus: typeof login, member: string, isStarting: boolean) =>
+  const emit = (bus: typeof login, member: string, isStarting: boolean) =>
     bus.emit('/org/freedesktop/login1', 'org.freedesktop.login1.Manager', member, 'b', [isStarting]);
   const listeners = newListeners();
   const stop = watchPower(listeners);
   await vi.waitFor(() => {
-    say(login, 'PrepareForShutdown', true); // repeated until the listener is registered
+    emit(login, 'PrepareForShutdown', true); // repeated until the listener is registered
     expect(listeners.onSessionEnd).toHaveBeenCalled();
   }, 10_000);
-  say(stranger, 'PrepareForSleep', false);
-  say(login, 'PrepareForSleep', true);
-  say(login, 'PrepareForSleep', false);
+  emit(stranger, 'PrepareForSleep', false);
+  emit(login, 'PrepareForSleep', true);
+  emit(login, 'PrepareForSleep', false);
   await vi.waitFor(() => expect(listeners.onResume).toHaveBeenCalled(), 10_000);
   expect(listeners.onResume).toHaveBeenCalledOnce();
 
   stop();
-  say(login, 'PrepareForSleep', false);
+  emit(login, 'PrepareForSleep', false);
   await login.ownerOf('org.freedesktop.login1');
   expect(listeners.onResume).toHaveBeenCalledOnce();
   login.close();

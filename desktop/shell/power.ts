@@ -16,7 +16,7 @@ const LOGIN = {
 
 const TICK_MS = 5000;
 /** Longer than our own work ever delays a timer. */
-const SLEEP_MS = 30_000;
+const MIN_SLEEP_MS = 30_000;
 
 async function watchLogin(bus: Bus, { onResume, onSessionEnd }: PowerListeners): Promise<void> {
   await bus.listen({ ...LOGIN, member: 'PrepareForSleep' }, ([isStarting]) => {
@@ -33,7 +33,7 @@ function watchClock({ onResume }: PowerListeners): Unsubscribe {
   const timer = setInterval(() => {
     const sleptFor = Date.now() - last - TICK_MS;
     last = Date.now();
-    if (sleptFor > SLEEP_MS) onResume();
+    if (sleptFor > MIN_SLEEP_MS) onResume();
   }, TICK_MS);
   timer.unref();
   return () => clearInterval(timer);

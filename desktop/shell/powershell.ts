@@ -1,6 +1,6 @@
 // Prepares PowerShell scripts that open windows. They get data in environment variables, never as code.
 
-const PREPARE = `
+const PREAMBLE = `
 $ErrorActionPreference = 'Stop'
 $ProgressPreference = 'SilentlyContinue'
 Add-Type -AssemblyName System.Windows.Forms, System.Drawing
@@ -14,6 +14,6 @@ $first.Close()
 
 /** Start it with `windowsHide`, or Windows opens a console beside the script's windows. */
 export function powershell(script: string): { readonly program: string; readonly args: readonly string[] } {
-  const encoded = Buffer.from(PREPARE + script, 'utf16le').toString('base64');
+  const encoded = Buffer.from(PREAMBLE + script, 'utf16le').toString('base64');
   return { program: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', encoded] };
 }

@@ -5,12 +5,12 @@ import { type AppOptions, type AppProcess, type AppWindows, HostApp } from './ap
 import { BrowserChoice } from './browser-choice';
 import { clipboard } from './clipboard';
 import { createDialogs } from './dialogs';
-import { createAddresses } from './engine/addresses';
 import { BridgeSocket } from './engine/bridge-socket';
 import { Engines } from './engine/engines';
 import { ApplicationMenu } from './engine/menu';
 import { PageServer } from './engine/page-server';
 import { RequestHooks } from './engine/request-hook';
+import { createUrlMapper } from './engine/url-mapper';
 import { HostWindow, type WindowServices } from './engine/window';
 import { openExternal } from './external';
 import { createFolder } from './folders';
@@ -27,13 +27,13 @@ export interface ShellOptions extends AppOptions {
   readonly contentPolicy?: string;
 }
 
-const FIRST_MOMENTS_MS = 3000;
+const POWER_WATCH_DELAY_MS = 3000;
 
 /** Tests pass a fake process as `host`. */
 export function createShell(options: ShellOptions, host: AppProcess = process): Shell {
   const windows = new Set<HostWindow>();
   const handlers = new Map<string, SchemeHandler>();
-  const addresses = createAddresses();
+  const urlMapper = createUrlMapper();
   const bridge = new BridgeSocket();
   const menu = new ApplicationMenu();
   const requestHooks = new RequestHooks();
@@ -44,10 +44,10 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
   const start = async (): Promise<void> => {
     const browsers = new BrowserChoice(host, app.folder('userData'));
     const pageServer = await PageServer.listen({
-      addresses,
+      urlMapper,
       handlers,
       contentPolicy: options.contentPolicy,
-      answerPage: (incoming, outgoing) => bridge.answer(incoming, outgoing),
+      handleShellRequest: (incoming, outgoing) => bridge.handleQuestion(incoming, outgoing),
       acceptSocket: (incoming, socket, head) => bridge.accept(incoming, socket, head),
     });
     const engines = new Engines({
@@ -66,11 +66,11 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
             { defaultPath: name },
             [...windows].find(({ isVisible }) => isVisible),
           ),
-        onFailed: (name, error) => tellUser(`"${name}" could not be saved.`, error),
+        onFailed: (name, error) => showError(`"${name}" could not be saved.`, error),
       },
     });
     services = {
-      addresses,
+      urlMapper,
       bridge,
       menu,
       engines,
@@ -79,12 +79,12 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
       onEngineGone: (details) => app.events.emit('helper-gone', { type: 'engine', ...details }),
       onClosed: (window) => {
         windows.delete(window);
-        if (windows.size === 0) app.windowsClosed();
+        if (windows.size === 0) app.onAllWindowsClosed();
       },
     };
   };
 
-  const tellUser = (message: string, error: unknown) => {
+  const showError = (message: string, error: unknown) => {
     const detail = error instanceof Error ? error.message : String(error);
     console.error(message, error);
     dialogs.showMessage({ type: 'error', title: app.name, message, detail }).catch(() => {}); // already logged
@@ -104,7 +104,7 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
 
   const watchSystem = () =>
     watchPower({ onResume: () => app.events.emit('resume'), onSessionEnd: () => app.events.emit('session-end') });
-  setTimeout(watchSystem, FIRST_MOMENTS_MS).unref(); // must not delay the first window
+  setTimeout(watchSystem, POWER_WATCH_DELAY_MS).unref(); // must not delay the first window
 
   return {
     app,
@@ -131,12 +131,12 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
     createTray,
     setMenu(items) {
       menu.set(items);
-      for (const { page } of windows) page.tellWantedKeys();
+      for (const { page } of windows) page.sendWantedKeys();
     },
-    async forgetLoaded(urls) {
+    async clearCache(urls) {
       for (const profile of ['main', 'worker'] as const) {
-        const window = [...windows].find((one) => one.profile === profile);
-        if (window) await window.page.forgetLoaded(urls);
+        const window = [...windows].find((candidate) => candidate.profile === profile);
+        if (window) await window.page.clearCache(urls);
         else if (services)
           await rm(join(services.profileFolder(profile), 'Default/Cache'), { recursive: true, force: true });
       }

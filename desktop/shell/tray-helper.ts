@@ -14,7 +14,7 @@ export interface TrayScript {
   readonly args: readonly string[];
 }
 
-const START_LIMIT_MS = 10_000;
+const START_TIMEOUT_MS = 10_000;
 
 /** A menu item in the form that scripts get. An item without a number can't be clicked. */
 export interface ScriptMenuItem {
@@ -35,9 +35,9 @@ function toScriptMenu(items: readonly MenuItem[], clicks: (() => void)[]): reado
 }
 
 /** Encodes a line in plain ASCII, so that the script's default encoding doesn't matter. */
-function toLine(order: unknown): string {
+function toLine(command: unknown): string {
   const code = (sign: string) => `\\u${sign.charCodeAt(0).toString(16).padStart(4, '0')}`;
-  return `${JSON.stringify(order).replace(/[^\x20-\x7e]/g, code)}\n`;
+  return `${JSON.stringify(command).replace(/[^\x20-\x7e]/g, code)}\n`;
 }
 
 /** Resolves to null when the script can't create a tray icon. */
@@ -46,10 +46,10 @@ export async function createHelperTray(
   { image, tooltip }: TrayOptions,
 ): Promise<ShellTray | null> {
   const png = Buffer.from(image.toPng()).toString('base64');
-  const picture = JSON.stringify({ png, isTemplate: image.isTemplate, tooltip });
+  const icon = JSON.stringify({ png, isTemplate: image.isTemplate, tooltip });
   const script = spawn(program, args, {
     stdio: ['pipe', 'pipe', 'ignore'],
-    env: { ...process.env, GLIMBRA_TRAY: picture },
+    env: { ...process.env, GLIMBRA_TRAY: icon },
     windowsHide: true,
   });
   const events = new Emitter<TrayEvents & { ready: () => void }>();
@@ -65,7 +65,7 @@ export async function createHelperTray(
       script.on('error', () => resolve(false));
       script.on('exit', () => resolve(false));
     }),
-    delay(START_LIMIT_MS, false, { ref: false }),
+    delay(START_TIMEOUT_MS, false, { ref: false }),
   ]);
   if (!isReady) {
     script.kill();

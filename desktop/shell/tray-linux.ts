@@ -13,7 +13,7 @@ const ITEM = 'org.kde.StatusNotifierItem';
 const ITEM_PATH = '/StatusNotifierItem';
 
 /** How long a panel may take to restart. */
-const GRACE_MS = 5000;
+const MAX_RESTART_MS = 5000;
 
 type Pixmap = readonly [width: number, height: number, argb: Buffer];
 
@@ -74,7 +74,7 @@ export async function createLinuxTray({ image, tooltip }: TrayOptions): Promise<
     if (!(await hasPanel(bus))) throw new Error('No panel shows tray icons.');
     await register(bus);
     const checkLater = async () => {
-      await wait(GRACE_MS, null, { ref: false });
+      await wait(MAX_RESTART_MS, null, { ref: false });
       if (!(await hasPanel(bus).catch(() => false))) events.emit('gone');
     };
     await bus.watchOwner(WATCHER, (owner) => {
@@ -82,8 +82,8 @@ export async function createLinuxTray({ image, tooltip }: TrayOptions): Promise<
         register(bus).catch(() => {}); // a restarted panel doesn't have our icon yet
       else checkLater();
     });
-    const leaving = { sender: WATCHER, interface: WATCHER, member: 'StatusNotifierHostUnregistered' };
-    await bus.listen(leaving, checkLater);
+    const panelGone = { sender: WATCHER, interface: WATCHER, member: 'StatusNotifierHostUnregistered' };
+    await bus.listen(panelGone, checkLater);
   } catch {
     bus.close();
     return null;

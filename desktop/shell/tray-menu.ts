@@ -61,11 +61,11 @@ export class TrayMenu {
     let last = ROOT;
     const menu = root(toEntries(items, () => ++last));
     this.#entries.clear();
-    const keep = (entry: Entry) => {
+    const addEntry = (entry: Entry) => {
       this.#entries.set(entry.id, entry);
-      for (const child of entry.children) keep(child);
+      for (const child of entry.children) addEntry(child);
     };
-    keep(menu);
+    addEntry(menu);
     this.#revision += 1;
     this.bus.emit(MENU_PATH, MENU_INTERFACE, 'LayoutUpdated', 'ui', [this.#revision, ROOT]);
   }
@@ -81,7 +81,7 @@ export class TrayMenu {
       if (id === ROOT) onOpen();
       return this.#revision !== before;
     };
-    const hear = (id: unknown, event: unknown) => {
+    const handleEvent = (id: unknown, event: unknown) => {
       const click = this.#entries.get(Number(id))?.click;
       if (event === 'clicked' && click) setImmediate(click); // after the reply, so that errors don't reach the panel
     };
@@ -108,11 +108,11 @@ export class TrayMenu {
           return { signature: 'v', body: [value] };
         },
         Event: ([id, event]) => {
-          hear(id, event);
+          handleEvent(id, event);
           return undefined;
         },
         EventGroup: ([events]) => {
-          if (Array.isArray(events)) for (const [id, event] of events) hear(id, event);
+          if (Array.isArray(events)) for (const [id, event] of events) handleEvent(id, event);
           return { signature: 'ai', body: [[]] };
         },
         AboutToShow: ([id]) => ({ signature: 'b', body: [open(id)] }),

@@ -382,7 +382,7 @@ export interface Shell {
    * Removes these URLs from the engines' caches, or everything when `urls` is null. Call it only after the URLs have
    * stopped responding.
    */
-  forgetLoaded(urls: readonly string[] | null): Promise<void>;
+  clearCache(urls: readonly string[] | null): Promise<void>;
   /** Replaces the previous hook. Resolves once the new one also applies to open windows. */
   setRequestHook(hook: RequestHook): Promise<void>;
   /** Opens a URL in the system's browser. Resolves once it has been handed over, and rejects when that fails. */

@@ -11,10 +11,10 @@ interface TestLanguageProps {
   readonly setLanguage?: (language: LanguageCode) => Promise<void>;
 }
 
-const keepLanguage = async () => {};
+const ignoreChange = async () => {};
 
 /** Provides a fixed language to the components of a test: `render(<Panel />, { wrapper: TestLanguage })`. */
-export function TestLanguage({ children, language = 'en', t = en, setLanguage = keepLanguage }: TestLanguageProps) {
+export function TestLanguage({ children, language = 'en', t = en, setLanguage = ignoreChange }: TestLanguageProps) {
   const value = useMemo(() => ({ language, t, setLanguage, loading: false }), [language, t, setLanguage]);
   return <LanguageContext value={value}>{children}</LanguageContext>;
 }

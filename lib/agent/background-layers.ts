@@ -128,9 +128,9 @@ export function describeBackgroundLayers(
   message: string,
   { backgroundLayers, selectedBackgroundLayerId }: AgentPreviewState,
 ): AgentToolOutcome {
-  const layers = backgroundLayers.map((layer, position) => ({
+  const layers = backgroundLayers.map((layer, index) => ({
     id: layer.id,
-    index: position + 1,
+    index: index + 1,
     selected: layer.id === selectedBackgroundLayerId,
     type: layer.type,
     shape: layer.shape,
@@ -142,7 +142,7 @@ export function describeBackgroundLayers(
     color: layer.color || undefined,
     angle: layer.angle,
     position: layer.position,
-    stops: layer.stops?.map(({ color, position: place }) => ({ color, position: place })),
+    stops: layer.stops?.map(({ color, position }) => ({ color, position })),
   }));
   return { success: true, result: { message, selectedLayerId: selectedBackgroundLayerId, layers } };
 }

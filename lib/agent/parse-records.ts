@@ -20,20 +20,20 @@ const readEach = <Entry>(value: unknown, name: string, read: (fields: Fields) =>
   return Array.isArray(list) ? list.flatMap((entry) => (isRecord(entry) ? (read(entry) ?? []) : [])) : [];
 };
 
-export const parseConversations = (answer: unknown): readonly AgentConversation[] =>
-  readEach(answer, 'conversations', ({ id, title, updatedAt }) =>
+export const parseConversations = (body: unknown): readonly AgentConversation[] =>
+  readEach(body, 'conversations', ({ id, title, updatedAt }) =>
     isNonEmptyText(id) ? { id, title: toText(title), updatedAt: toText(updatedAt) } : null,
   );
 
 /** Tool calls are stored as the model wrote them, so `readCall` has to normalise them. */
-export const parseMessages = (answer: unknown, readCall: (call: unknown) => AgentToolCall): readonly AgentMessage[] =>
-  readEach(answer, 'messages', (message) => readMessage(message, readCall));
+export const parseMessages = (body: unknown, readCall: (call: unknown) => AgentToolCall): readonly AgentMessage[] =>
+  readEach(body, 'messages', (message) => readMessage(message, readCall));
 
-export const parseMaterialGroups = (answer: unknown): readonly AgentMaterialGroup[] =>
-  readEach(answer, 'materialGroups', readGroup);
+export const parseMaterialGroups = (body: unknown): readonly AgentMaterialGroup[] =>
+  readEach(body, 'materialGroups', readGroup);
 
-export const hasMorePages = (answer: unknown): boolean =>
-  isRecord(answer) && isRecord(answer.pagination) && answer.pagination.hasMore === true;
+export const hasMorePages = (body: unknown): boolean =>
+  isRecord(body) && isRecord(body.pagination) && body.pagination.hasMore === true;
 
 function readMessage(message: Fields, readCall: (call: unknown) => AgentToolCall): AgentMessage | null {
   const { id, role, content, metadata } = message;

@@ -97,7 +97,7 @@ test('style values are clamped, and only changes with a label are reported', () 
 test('replaying a stored conversation restores its layers and their ids', () => {
   let state = DEFAULT_AGENT_PREVIEW_STATE;
   const messages: AgentMessage[] = [];
-  const say = (name: string, args: ToolArguments, succeeds = true) => {
+  const callTool = (name: string, args: ToolArguments, succeeds = true) => {
     const id = `call-${messages.length}`;
     const toolCall = call(name, args, id);
     const done = executeAgentPreviewTool(toolCall, state);
@@ -108,9 +108,9 @@ test('replaying a stored conversation restores its layers and their ids', () => 
       { id: `${id}-b`, role: 'tool', content: '', toolResults: [{ toolCallId: id, result }] },
     );
   };
-  say('add_background_layer', { color: '#111111' });
-  say('add_background_layer', { color: '#222222', insertIndex: 1 });
-  say('update_background_layer', { layerId: state.backgroundLayers[0]?.id, margin: 12 });
-  say('update_icon_position', { offsetX: 9 }, false);
+  callTool('add_background_layer', { color: '#111111' });
+  callTool('add_background_layer', { color: '#222222', insertIndex: 1 });
+  callTool('update_background_layer', { layerId: state.backgroundLayers[0]?.id, margin: 12 });
+  callTool('update_icon_position', { offsetX: 9 }, false);
   expect(replayAgentPreviewTools(messages)).toEqual(state);
 });

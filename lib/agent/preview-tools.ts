@@ -55,7 +55,7 @@ function patchLayer(state: AgentPreviewState, args: ToolArguments, index: number
 const addLayer: PreviewTool = (state, args) => {
   const layer = applyBackgroundLayerPatch(createDefaultBackgroundLayer(`layer-${crypto.randomUUID()}`), args);
   const count = state.backgroundLayers.length;
-  const index = isNumber(args.insertIndex) ? clampPlace(Math.floor(args.insertIndex) - 1, count) : count;
+  const index = isNumber(args.insertIndex) ? clampIndex(Math.floor(args.insertIndex) - 1, count) : count;
   return describe(
     {
       ...state,
@@ -81,24 +81,24 @@ const removeLayer = withLayer((state, _, index) => {
 const reorderLayer = withLayer((state, args, index) => {
   const layer = state.backgroundLayers[index];
   const last = state.backgroundLayers.length - 1;
-  const place = clampPlace(findPlace(args, index, last), last);
-  if (!layer || place === index) return describe(state, 'Background layer order unchanged.');
-  const layers = state.backgroundLayers.toSpliced(index, 1).toSpliced(place, 0, layer);
+  const targetIndex = clampIndex(findTargetIndex(args, index, last), last);
+  if (!layer || targetIndex === index) return describe(state, 'Background layer order unchanged.');
+  const layers = state.backgroundLayers.toSpliced(index, 1).toSpliced(targetIndex, 0, layer);
   return describe({ ...state, backgroundLayers: layers }, 'Background layer reordered.');
 });
 
-function findPlace({ toIndex, position }: ToolArguments, index: number, last: number): number {
+function findTargetIndex({ toIndex, position }: ToolArguments, index: number, last: number): number {
   if (isNumber(toIndex)) return Math.floor(toIndex) - 1;
-  const places = new Map<unknown, number>([
+  const targets = new Map<unknown, number>([
     ['front', last],
     ['back', 0],
     ['forward', index + 1],
     ['backward', index - 1],
   ]);
-  return places.get(position) ?? index;
+  return targets.get(position) ?? index;
 }
 
-const clampPlace = (place: number, last: number) => Math.min(last, Math.max(0, place));
+const clampIndex = (index: number, last: number) => Math.min(last, Math.max(0, index));
 
 const selectLayer: PreviewTool = (state, args) => {
   const index = resolveBackgroundLayerIndex(state, args, { fallbackToSelected: false, strictExplicitTarget: true });

@@ -73,8 +73,8 @@ describe('parseAiModelCatalog', () => {
       { schemaVersion: 7, defaults: {} },
       { schemaVersion: 7, defaults: {} },
     ],
-  ])('turns %j into %j', (answer, catalog) => {
-    expect(parseAiModelCatalog(answer)).toEqual(catalog);
+  ])('turns %j into %j', (body, catalog) => {
+    expect(parseAiModelCatalog(body)).toEqual(catalog);
   });
 });
 

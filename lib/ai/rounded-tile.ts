@@ -13,14 +13,14 @@ const TILE_PHRASES = [
   /应用图标.{0,6}(?:背景|形状|底板)/,
 ];
 
-const REFUSALS = [/\b(?:no|without|avoid|exclude|remove|do\s+not|don't)\b/, /不要|不需要|无需|去掉|避免|禁止/];
+const NEGATIONS = [/\b(?:no|without|avoid|exclude|remove|do\s+not|don't)\b/, /不要|不需要|无需|去掉|避免|禁止/];
 
 const anyOf = (patterns: readonly RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
 
 // No "u" flag: together with "i", it would match a long s (ſ) as an s, and it would count an emoji as one character
 // instead of two in the distances.
 const ROUNDED_TILE_PATTERN = new RegExp(anyOf(TILE_PHRASES), 'i');
-const NEGATED_ROUNDED_TILE_PATTERN = new RegExp(`${anyOf(REFUSALS)}.{0,32}${anyOf(TILE_PHRASES)}`, 'i');
+const NEGATED_ROUNDED_TILE_PATTERN = new RegExp(`${anyOf(NEGATIONS)}.{0,32}${anyOf(TILE_PHRASES)}`, 'i');
 
 /** Whether a single-line description asks for a rounded tile behind the icon. One refusal outweighs every mention. */
 export function requestsRoundedTile(subject: string): boolean {

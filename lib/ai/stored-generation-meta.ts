@@ -17,6 +17,6 @@ export function normalizeGenerationMeta(value: unknown): GenerationMeta | null {
     styles: Array.isArray(styles) ? styles.filter((style) => typeof style === 'string') : [],
     ...(iconSet && { iconSet }),
   };
-  const says = meta.userDescription || meta.usage !== null || meta.subUsage !== null || meta.styles.length > 0;
-  return says || iconSet ? meta : null;
+  const hasDetails = meta.userDescription || meta.usage !== null || meta.subUsage !== null || meta.styles.length > 0;
+  return hasDetails || iconSet ? meta : null;
 }

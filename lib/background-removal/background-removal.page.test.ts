@@ -1,7 +1,7 @@
 // Uses the real inference engine with tiny networks: each output pixel is a weighted sum of the input channels.
 import engineUrl from 'onnxruntime-web/ort-wasm-simd-threaded.jspi.wasm?url';
 import { afterEach, describe, expect, test } from 'vitest';
-import { paintArea, paintPicture, readPixels } from '@/lib/testing/test-images';
+import { paintArea, paintImage, readPixels } from '@/lib/testing/test-images';
 import { writeDepthNetwork, writeMattingNetwork, writeRefinerNetwork } from '@/scripts/models/networks';
 import { writeNetwork } from '@/scripts/models/onnx';
 import type {
@@ -21,7 +21,7 @@ afterEach(() => {
   workers.clear();
 });
 
-interface Answer {
+interface Outcome {
   readonly end: BackgroundRemovalWorkerMessage | undefined;
   readonly steps: readonly string[];
   readonly events: readonly string[];
@@ -31,7 +31,7 @@ async function process(
   blob: Blob,
   model: BackgroundRemovalAssets['model'],
   provider: BackgroundRemovalProvider = 'wasm',
-): Promise<Answer> {
+): Promise<Outcome> {
   const worker = new Worker(new URL('./background-removal.worker.ts', import.meta.url), { type: 'module' });
   workers.add(worker);
   const messages: BackgroundRemovalWorkerMessage[] = [];
@@ -79,26 +79,26 @@ const serveTinyModel = async () => ({
 
 const toBlob = async (dataUrl: string) => (await fetch(dataUrl)).blob();
 
-async function readResult({ end }: Answer) {
+async function readResult({ end }: Outcome) {
   if (end?.type !== 'complete') throw new Error(JSON.stringify(end));
   expect(end.blob.type).toBe('image/png');
   return readPixels(end.blob);
 }
 
 test('multiplies the alpha of a large image by the mask, and reports its progress', async () => {
-  const picture = paintPicture(2000, 1600, (context) => {
+  const image = paintImage(2000, 1600, (context) => {
     context.fillStyle = '#00c8ff';
     context.fillRect(0, 0, 2000, 1600);
     context.fillStyle = '#ff6400';
     context.fillRect(500, 200, 1000, 1200);
     context.clearRect(900, 700, 200, 200);
   });
-  const answer = await process(await toBlob(picture), await serveTinyModel());
-  const result = await readResult(answer);
+  const outcome = await process(await toBlob(image), await serveTinyModel());
+  const result = await readResult(outcome);
   expect(result).toMatchObject({ width: 2000, height: 1600 });
   for (const y of [220, 499, 500, 501, 1000, 1380]) expect(result.at(600, y)).toEqual([255, 100, 0, 255]);
   for (const y of [20, 180, 800, 1420, 1599]) expect(result.at(1000, y)[3]).toBe(0);
-  expect(answer.steps).toEqual([
+  expect(outcome.steps).toEqual([
     '5 Depth estimation (wasm)',
     '10 depth model initialization (wasm)',
     '15 depth inference (wasm)',
@@ -113,8 +113,8 @@ test('multiplies the alpha of a large image by the mask, and reports its progres
     '95 refiner complete (wasm)',
     '100 Finalizing original-resolution PNG',
   ]);
-  expect(answer.events[0]).toBe('pipeline_started');
-  expect(answer.events.at(-1)).toBe('pipeline_completed');
+  expect(outcome.events[0]).toBe('pipeline_started');
+  expect(outcome.events.at(-1)).toBe('pipeline_completed');
 });
 
 test('an image without any depth becomes transparent', async () => {
@@ -123,7 +123,7 @@ test('an image without any depth becomes transparent', async () => {
 });
 
 test('the sample networks remove the background, but not its colour inside the subject', async () => {
-  const face = paintPicture(300, 400, (context) => {
+  const face = paintImage(300, 400, (context) => {
     const circle = (color: string, radius: number) => {
       context.fillStyle = color;
       context.beginPath();
@@ -154,12 +154,12 @@ test('the sample networks remove the background, but not its colour inside the s
 describe('the background-removal worker', () => {
   const damage = async (change: (file: BackgroundRemovalModelFile) => Partial<BackgroundRemovalModelFile>) => {
     const model = await serveTinyModel();
-    const answer = await process(await toBlob(paintArea('#f00', 4)), {
+    const outcome = await process(await toBlob(paintArea('#f00', 4)), {
       ...model,
       depth: { ...model.depth, ...change(model.depth) },
     });
-    expect(answer.events).not.toContain('session_initializing');
-    return answer.end;
+    expect(outcome.events).not.toContain('session_initializing');
+    return outcome.end;
   };
 
   test.each<[string, Parameters<typeof damage>[0], RegExp]>([

@@ -21,8 +21,8 @@ addEventListener('message', async ({ data }: MessageEvent<BackgroundRemovalWorke
   try {
     await configureEngine(run);
     run.log('pipeline_started');
-    const picture = await decodeImagePixels(data.blob);
-    const blob = await runBackgroundRemovalPipeline(picture, run).finally(() => releaseSurface(picture));
+    const surface = await decodeImagePixels(data.blob);
+    const blob = await runBackgroundRemovalPipeline(surface, run).finally(() => releaseSurface(surface));
     run.log('pipeline_completed', { details: { durationMs: getDuration() } });
     send({ type: 'complete', blob });
   } catch (error) {

@@ -109,14 +109,16 @@ async function loadModelBytes(run: RemovalRun, stage: BackgroundRemovalStage): P
   run.log('asset_load_started', { stage: file.id, details: { bytes: file.bytes } });
   let bytes = await fetchModelBytes(run, stage, 'force-cache');
   // The browser's cache may hold a file that an earlier build loaded from this URL.
-  if (!(await isGenuine(bytes, file))) bytes = await fetchModelBytes(run, stage, 'reload');
-  if (!(await isGenuine(bytes, file))) throw new Error(`${file.id} model checksum mismatch`);
+  if (!(await matchesChecksum(bytes, file))) bytes = await fetchModelBytes(run, stage, 'reload');
+  if (!(await matchesChecksum(bytes, file))) throw new Error(`${file.id} model checksum mismatch`);
   run.log('asset_loaded', { stage: file.id, details: { bytes: file.bytes, durationMs: getDuration() } });
   return bytes;
 }
 
-const isGenuine = async (bytes: Uint8Array<ArrayBuffer>, { sha256 }: BackgroundRemovalModelFile): Promise<boolean> =>
-  (await sha256Hex(bytes)) === sha256;
+const matchesChecksum = async (
+  bytes: Uint8Array<ArrayBuffer>,
+  { sha256 }: BackgroundRemovalModelFile,
+): Promise<boolean> => (await sha256Hex(bytes)) === sha256;
 
 async function fetchModelBytes(
   { assets: { model }, report }: RemovalRun,

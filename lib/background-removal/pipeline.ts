@@ -10,13 +10,13 @@ const MEANS = [0.485, 0.456, 0.406];
 const DEVIATIONS = [0.229, 0.224, 0.225];
 
 /** Clears the background on the image's own surface and returns the result as a file. */
-export async function runBackgroundRemovalPipeline(picture: Surface, run: RemovalRun): Promise<Blob> {
-  const input = await makeRefinerInput(picture, run);
+export async function runBackgroundRemovalPipeline(surface: Surface, run: RemovalRun): Promise<Blob> {
+  const input = await makeRefinerInput(surface, run);
   const { width, height } = input;
   const refined = await runModelStage(run, 'refiner', input);
-  await applyMask(picture, { ...refined, width, height });
+  await applyMask(surface, { ...refined, width, height });
   run.report('processing', 100, 'Finalizing original-resolution PNG');
-  return picture.canvas.convertToBlob({ type: 'image/png' });
+  return surface.canvas.convertToBlob({ type: 'image/png' });
 }
 
 /** A separate function, so that the outputs of the first two networks can be freed: only the joined planes are kept. */
@@ -40,7 +40,7 @@ async function estimateDepth(source: Surface, run: RemovalRun): Promise<Plane> {
     const channel = Math.floor(index / area);
     values[index] = ((values[index] ?? 0) - (MEANS[channel] ?? 0)) / (DEVIATIONS[channel] ?? 1);
   }
-  return spreadValues(await runModelStage(run, 'depth', { ...size, name: 'image', values }));
+  return normalizeValues(await runModelStage(run, 'depth', { ...size, name: 'image', values }));
 }
 
 async function estimateAlpha(source: Surface, depth: Plane, run: RemovalRun): Promise<Plane> {
@@ -50,7 +50,7 @@ async function estimateAlpha(source: Surface, depth: Plane, run: RemovalRun): Pr
 }
 
 /** Scales the values so that the nearest pixel becomes 1 and the farthest 0. */
-function spreadValues(plane: Plane): Plane {
+function normalizeValues(plane: Plane): Plane {
   let min = Number.POSITIVE_INFINITY;
   let max = Number.NEGATIVE_INFINITY;
   for (const value of plane.values) {

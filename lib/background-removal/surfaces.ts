@@ -68,19 +68,19 @@ export function resizeMask(mask: Plane, size: Size): Promise<Plane> {
 const STRIP_PIXELS = 1_000_000;
 
 /** Multiplies the image's alpha by the mask, which is stretched to the image's size. */
-export function applyMask(picture: Surface, mask: Plane): Promise<void> {
-  const { width, height } = picture.canvas;
+export function applyMask(surface: Surface, mask: Plane): Promise<void> {
+  const { width, height } = surface.canvas;
   const rows = Math.min(height, Math.ceil(STRIP_PIXELS / width));
   return withSurface(mask, (grey) => {
     drawMask(grey, mask);
     return withSurface({ width, height: rows }, (stretched) => {
       for (let top = 0; top < height; top += rows) {
         const levels = readStretched(stretched, grey, { width, height }, top).data;
-        const strip = picture.getImageData(0, top, width, Math.min(rows, height - top));
+        const strip = surface.getImageData(0, top, width, Math.min(rows, height - top));
         for (let alpha = 3; alpha < strip.data.length; alpha += 4) {
           strip.data[alpha] = Math.round(((strip.data[alpha] ?? 0) * (levels[alpha - 1] ?? 0)) / 255);
         }
-        picture.putImageData(strip, 0, top);
+        surface.putImageData(strip, 0, top);
       }
     });
   });

@@ -53,8 +53,8 @@ export function getCreditPackageProductId(
 const isPackageId = (id: string): id is CreditPackageId => Object.hasOwn(CREEM_CREDIT_PACKAGE_PRODUCTS.PRODUCTION, id);
 
 /** Parses the packages in the service's response. Invalid ones are left out. */
-export function parseCreditPackages(answer: unknown): CreditPackage[] {
-  const tiers = isRecord(answer) && Array.isArray(answer.tiers) ? answer.tiers : [];
+export function parseCreditPackages(body: unknown): CreditPackage[] {
+  const tiers = isRecord(body) && Array.isArray(body.tiers) ? body.tiers : [];
   return tiers.flatMap((tier: unknown) => {
     if (!isRecord(tier) || typeof tier.credits !== 'number') return [];
     const { credits, displayName, description, bonusCredits, price, recommended } = tier;

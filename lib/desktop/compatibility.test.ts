@@ -26,8 +26,8 @@ describe('versions', () => {
       '99999999999999999999.0.0',
     ];
     for (const [index, version] of ordered.entries()) {
-      expect(ordered.map((other) => compareDesktopVersions(version, other))).toEqual(
-        ordered.map((_, other) => Math.sign(index - other)),
+      expect(ordered.map((otherVersion) => compareDesktopVersions(version, otherVersion))).toEqual(
+        ordered.map((_, otherIndex) => Math.sign(index - otherIndex)),
       );
     }
     expect(compareDesktopVersions('1.2.3+7', '1.2.3')).toBe(0);

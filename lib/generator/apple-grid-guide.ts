@@ -11,8 +11,8 @@ export function createAppleGridGuideDataUrl(): string {
   const lines = [
     `M 0 0 L ${SIDE} ${SIDE}`,
     `M ${SIDE} 0 L 0 ${SIDE}`,
-    ...GRID_LINES.map((at) => `M ${at} 0 L ${at} ${SIDE}`),
-    ...GRID_LINES.map((at) => `M 0 ${at} L ${SIDE} ${at}`),
+    ...GRID_LINES.map((position) => `M ${position} 0 L ${position} ${SIDE}`),
+    ...GRID_LINES.map((position) => `M 0 ${position} L ${SIDE} ${position}`),
   ].map((path) => `<path d="${path}" vector-effect="non-scaling-stroke"/>`);
   const circles = CIRCLE_RADII.map(
     (radius) => `<circle cx="512" cy="512" r="${radius}" vector-effect="non-scaling-stroke"/>`,

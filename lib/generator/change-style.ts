@@ -76,27 +76,27 @@ export function deleteBackgroundLayer(current: ProcessingOptions, layerId: strin
 const withLayers = (current: ProcessingOptions, backgroundLayers: readonly BackgroundLayer[]): ProcessingOptions =>
   complete({ ...current, backgroundLayers }, current);
 
-const complete = (style: PartialProcessingOptions, former: ProcessingOptions): ProcessingOptions =>
-  refuseExcess(ensureUniqueIds(normalizeProcessingOptions(style)), former);
+const complete = (style: PartialProcessingOptions, previous: ProcessingOptions): ProcessingOptions =>
+  refuseExcess(ensureUniqueIds(normalizeProcessingOptions(style)), previous);
 
-function refuseExcess(style: ProcessingOptions, former?: ProcessingOptions): ProcessingOptions {
-  const excess = findExcess(style, former);
-  if (excess) throw new Error(`A ${EXCESSIVE[excess]} can have at most ${MAX_STYLE_PARTS} ${excess}.`);
+function refuseExcess(style: ProcessingOptions, previous?: ProcessingOptions): ProcessingOptions {
+  const excess = findExcess(style, previous);
+  if (excess) throw new Error(`A ${CONTAINERS[excess]} can have at most ${MAX_STYLE_PARTS} ${excess}.`);
   return style;
 }
 
-const EXCESSIVE = { layers: 'style', stops: 'gradient' };
+const CONTAINERS = { layers: 'style', stops: 'gradient' };
 
 function refuseUnknownNames(layer: unknown, { backgroundLayers }: ProcessingOptions): void {
   if (!isRecord(layer)) return;
-  const held = (name: 'shape' | 'type') => backgroundLayers.map((one) => one[name]);
-  refuseUnknown('shape', layer.shape, ICON_SHAPES, held('shape'));
-  refuseUnknown('type of layer', layer.type, LAYER_TYPES, held('type'));
+  const getExisting = (name: 'shape' | 'type') => backgroundLayers.map((existingLayer) => existingLayer[name]);
+  refuseUnknown('shape', layer.shape, ICON_SHAPES, getExisting('shape'));
+  refuseUnknown('type of layer', layer.type, LAYER_TYPES, getExisting('type'));
 }
 
 /** Unknown names would be drawn as something else, or not at all. Those that the style already has are accepted. */
-function refuseUnknown(kind: string, name: unknown, known: readonly string[], held: readonly string[]): void {
-  if (typeof name !== 'string' || known.includes(name) || held.includes(name)) return;
+function refuseUnknown(kind: string, name: unknown, known: readonly string[], existing: readonly string[]): void {
+  if (typeof name !== 'string' || known.includes(name) || existing.includes(name)) return;
   throw new Error(`There is no ${kind} "${name}". Choose one of: ${known.join(', ')}.`);
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { paintArea, paintPicture, readPixels } from '../testing/test-images';
+import { paintArea, paintImage, readPixels } from '../testing/test-images';
 import { generateIcon, generateIconPNG, generateIconsForPreset, generatePreviewBlob, generateTile } from './compositor';
 import { getIconRenderCache } from './icon-render-cache';
 import { normalizeProcessingOptions, type PartialProcessingOptions } from './processing-options';
@@ -109,7 +109,7 @@ describe('the compositor', () => {
   });
 
   test('puts a light rim on glass and keeps the middle unchanged', async () => {
-    const source = paintPicture(512, 512, (context) => {
+    const source = paintImage(512, 512, (context) => {
       context.fillStyle = 'rgb(30, 100, 200)';
       context.fillRect(64, 64, 384, 384);
     });
@@ -160,7 +160,7 @@ describe('files', () => {
   });
 
   test('of tiles have the same pixels as the icon', async () => {
-    const source = paintPicture(600, 600, (context) => {
+    const source = paintImage(600, 600, (context) => {
       for (let spot = 0; spot < 300; spot++) {
         context.fillStyle = `hsl(${spot * 7} 80% 50% / ${(spot % 10) / 10})`;
         context.fillRect((spot * 9301) % 600, (spot * 49_297) % 600, 90, 90);
@@ -179,7 +179,7 @@ describe('files', () => {
   });
 
   test('are sharpened when they are scaled down, if requested', async () => {
-    const source = paintPicture(64, 64, (context) => {
+    const source = paintImage(64, 64, (context) => {
       context.fillStyle = 'rgb(120, 120, 120)';
       context.fillRect(0, 0, 64, 64);
       context.fillStyle = 'rgb(160, 160, 160)';
@@ -241,7 +241,7 @@ test('renders sizes with the same pixels only once, the largest first', async ()
     ...names.map((name) => `2 ${name}`),
   ]);
   expect(icons[2]?.blob).toBe(icons[3]?.blob);
-  expect(progress.mock.calls).toEqual(Array.from({ length: 10 }, (_, at) => [at + 1, 10]));
+  expect(progress.mock.calls).toEqual(Array.from({ length: 10 }, (_, index) => [index + 1, 10]));
 });
 
 test.each([

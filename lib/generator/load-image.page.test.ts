@@ -9,9 +9,11 @@ const PNG = paintArea('red', 3, 2);
 const readFile = async (url: string) => (await fetch(url)).blob();
 
 /** Mocks the response for one URL. */
-function serve(address: string, body: BodyInit, init: ResponseInit): void {
+function serve(url: string, body: BodyInit, init: ResponseInit): void {
   const load = globalThis.fetch;
-  vi.stubGlobal('fetch', async (url: string) => (url === address ? new Response(body, init) : load(url)));
+  vi.stubGlobal('fetch', async (requestedUrl: string) =>
+    requestedUrl === url ? new Response(body, init) : load(requestedUrl),
+  );
 }
 
 afterEach(() => {
@@ -42,9 +44,9 @@ describe('URLs', () => {
     ['their extension', '/icons/Mark.SVG?size=3', 'text/plain'],
     ['their folder', '/api/ai-vectorized/7', 'text/plain'],
     ['their bytes', '/api/static/image/7', 'image/svg+xml'],
-  ])('are recognised as SVG by %s', async (_how, address, type) => {
-    serve(address, SVG, { headers: { 'content-type': type } });
-    expect(await loadImageAsDataUrl(address)).toBe(SVG_DATA_URL);
+  ])('are recognised as SVG by %s', async (_how, url, type) => {
+    serve(url, SVG, { headers: { 'content-type': type } });
+    expect(await loadImageAsDataUrl(url)).toBe(SVG_DATA_URL);
   });
 
   test('of other images become PNG data URLs at the same size', async () => {
@@ -57,8 +59,8 @@ describe('URLs', () => {
   });
 
   test('of stored images are read by the registered loader', async () => {
-    const picture = await readFile(PNG);
-    setStoredImageLoader(async (url) => (url === 'glimbra-local://material/7' ? picture : null));
+    const image = await readFile(PNG);
+    setStoredImageLoader(async (url) => (url === 'glimbra-local://material/7' ? image : null));
     expect(await loadImageAsDataUrl('glimbra-local://material/7')).toBe(PNG);
   });
 
@@ -71,8 +73,8 @@ describe('URLs', () => {
 
 test('photos are passed to renderers as files, without a conversion', async () => {
   const photo = await readFile(PNG);
-  const address = URL.createObjectURL(new Blob([photo]));
-  const source = await loadRenderSource(address);
-  URL.revokeObjectURL(address);
+  const url = URL.createObjectURL(new Blob([photo]));
+  const source = await loadRenderSource(url);
+  URL.revokeObjectURL(url);
   expect(await readFile(source)).toMatchObject({ size: photo.size, type: 'image/png' });
 });

@@ -1,9 +1,9 @@
 // Converts images of any kind into what renderers take: a URL from which page code can read the file. SVGs aren't
 // converted, so that they stay sharp at every size.
 import { getObjectUrl, readAsDataUrl } from '@/lib/utils/image/data-url';
-import { isDrawing } from '@/lib/utils/image/drawing-frame';
+import { isSvg } from '@/lib/utils/image/draw-in-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';
-import { measurePicture } from '@/lib/utils/image/load-picture';
+import { getImageSize } from '@/lib/utils/image/prepare-image';
 import { rasterFromBlob } from './raster';
 
 /** Resolves to null for images that the page can fetch itself. */
@@ -30,16 +30,16 @@ const loadUrl = async (url: string): Promise<string> => readAsDataUrl(await load
  * again and reading them from a data URL takes seconds.
  */
 export const loadRenderSource = async (url: string): Promise<string> =>
-  url.startsWith('data:') ? url : getObjectUrl(url, await fetchPicture(url));
+  url.startsWith('data:') ? url : getObjectUrl(url, await fetchImage(url));
 
 /**
  * Loads an image as PNG or SVG. Other formats are converted in a worker, because large images would block the page.
  * `isChecked` makes the page decode the image first, to reject one that it can't show.
  */
 export async function loadImageFile(url: string, isChecked = false): Promise<Blob> {
-  const file = await fetchPicture(url);
-  if (isDrawing(file)) return file;
-  if (isChecked) await measurePicture(file, LOAD_FAILED);
+  const file = await fetchImage(url);
+  if (isSvg(file)) return file;
+  if (isChecked) await getImageSize(file, LOAD_FAILED);
   if (file.type === 'image/png') return file;
   return rasterFromBlob(file)
     .then((raster) => raster.toPng())
@@ -51,17 +51,17 @@ export async function loadImageFile(url: string, isChecked = false): Promise<Blo
 
 const LOAD_FAILED = 'Failed to load image';
 
-async function fetchPicture(url: string): Promise<Blob> {
+async function fetchImage(url: string): Promise<Blob> {
   const stored = await loadStoredImage(url).catch(() => null);
   if (stored) return identifyImage(stored);
   const response = await fetch(url).catch((cause) => {
     throw new Error(LOAD_FAILED, { cause });
   });
   if (response.ok) return identifyImage(await response.blob());
-  throw new Error(isSvgAddress(url) ? `Failed to fetch SVG: ${response.statusText}` : LOAD_FAILED);
+  throw new Error(isSvgUrl(url) ? `Failed to fetch SVG: ${response.statusText}` : LOAD_FAILED);
 }
 
-function isSvgAddress(url: string): boolean {
+function isSvgUrl(url: string): boolean {
   const path = (URL.parse(url, location.origin)?.pathname ?? url).toLowerCase();
   return path.endsWith('.svg') || path.includes('/ai-vectorized/');
 }

@@ -29,36 +29,36 @@ const isMac = { selectedPresets: ['ios', 'macos'] };
 const imageB = { currentSourceImageUrl: 'b.png', currentSourceImageId: 'b' };
 const imageC = { currentSourceImageUrl: 'c.png', currentSourceImageId: null, currentAiImageId: 'c' };
 
-test.each<[string, { base?: Work; person: Work; agent: Work; both: Work }]>([
+test.each<[string, { base?: Work; user: Work; agent: Work; both: Work }]>([
   [
     'two fields of the shadow',
     {
-      person: { style: shadow({ enabled: true }) },
+      user: { style: shadow({ enabled: true }) },
       agent: { style: shadow({ blur: 3 }) },
       both: { style: shadow({ enabled: true, blur: 3 }) },
     },
   ],
   [
     'the same field',
-    { person: { style: { iconScale: 50 } }, agent: { style: { iconScale: 60 } }, both: { style: { iconScale: 60 } } },
+    { user: { style: { iconScale: 50 } }, agent: { style: { iconScale: 60 } }, both: { style: { iconScale: 60 } } },
   ],
-  ['the selected platforms', { person: isWeb, agent: isMac, both: { selectedPresets: ['ios', 'macos', 'web'] } }],
+  ['the selected platforms', { user: isWeb, agent: isMac, both: { selectedPresets: ['ios', 'macos', 'web'] } }],
   [
     'the selected platforms, when one is removed and another added',
-    { person: { selectedPresets: [] }, agent: isMac, both: { selectedPresets: ['macos'] } },
+    { user: { selectedPresets: [] }, agent: isMac, both: { selectedPresets: ['macos'] } },
   ],
   [
     'the layers, when some are moved and one is added on top',
-    { person: { layers: ['b', 'a'] }, agent: { layers: ['a', 'b', 'c'] }, both: { layers: ['b', 'a', 'c'] } },
+    { user: { layers: ['b', 'a'] }, agent: { layers: ['a', 'b', 'c'] }, both: { layers: ['b', 'a', 'c'] } },
   ],
   [
     'the layers, when one is added and another deleted',
-    { person: { layers: ['a', 'x', 'b'] }, agent: { layers: ['b'] }, both: { layers: ['x', 'b'] } },
+    { user: { layers: ['a', 'x', 'b'] }, agent: { layers: ['b'] }, both: { layers: ['x', 'b'] } },
   ],
   [
     'the custom sizes of a platform that had none',
     {
-      person: { customSizes: { web: [size('1')] } },
+      user: { customSizes: { web: [size('1')] } },
       agent: { customSizes: { web: [size('2')], ios: [size('3')] } },
       both: { customSizes: { web: [size('2'), size('1')], ios: [size('3')] } },
     },
@@ -67,12 +67,12 @@ test.each<[string, { base?: Work; person: Work; agent: Work; both: Work }]>([
     'the selected sizes, when merging them would leave none',
     {
       base: { selectedSizes: { ios: ['1', '2'] } },
-      person: { selectedSizes: { ios: ['1'] } },
+      user: { selectedSizes: { ios: ['1'] } },
       agent: { selectedSizes: { ios: ['2'] } },
       both: { selectedSizes: { ios: ['2'] } },
     },
   ],
-  ['the open image', { person: imageB, agent: imageC, both: imageC }],
-])("merges the user's and the agent's changes to %s", (_, { base = {}, person, agent, both }) => {
-  expect(mergeEditorSnapshots(snapshot(base), snapshot(person), snapshot(agent))).toEqual(snapshot(both));
+  ['the open image', { user: imageB, agent: imageC, both: imageC }],
+])("merges the user's and the agent's changes to %s", (_, { base = {}, user, agent, both }) => {
+  expect(mergeEditorSnapshots(snapshot(base), snapshot(user), snapshot(agent))).toEqual(snapshot(both));
 });

@@ -10,19 +10,18 @@ import { normalizeProcessingOptions } from './processing-options';
  */
 export function mergeEditorSnapshots(
   base: DesktopEditorSnapshot,
-  person: DesktopEditorSnapshot,
+  user: DesktopEditorSnapshot,
   agent: DesktopEditorSnapshot,
 ): DesktopEditorSnapshot {
-  if (isSameData(base, person)) return agent;
-  if (isSameData(base, agent)) return person;
-  const merge = <T>(pick: (snapshot: DesktopEditorSnapshot) => T) =>
-    mergeChanges(pick(base), pick(person), pick(agent));
+  if (isSameData(base, user)) return agent;
+  if (isSameData(base, agent)) return user;
+  const merge = <T>(pick: (snapshot: DesktopEditorSnapshot) => T) => mergeChanges(pick(base), pick(user), pick(agent));
   return {
     processingOptions: normalizeProcessingOptions(merge(({ processingOptions }) => processingOptions)),
     selectedPresets: merge(({ selectedPresets }) => selectedPresets),
-    selectedSizes: mergeByPreset(base.selectedSizes, person.selectedSizes, agent.selectedSizes, mergeChosenSizes),
-    customSizes: mergeByPreset(base.customSizes, person.customSizes, agent.customSizes, mergeChanges),
-    ...mergeWhole(pickImage(base), pickImage(person), pickImage(agent)),
+    selectedSizes: mergeByPreset(base.selectedSizes, user.selectedSizes, agent.selectedSizes, mergeChosenSizes),
+    customSizes: mergeByPreset(base.customSizes, user.customSizes, agent.customSizes, mergeChanges),
+    ...mergeWhole(pickImage(base), pickImage(user), pickImage(agent)),
   };
 }
 
@@ -37,15 +36,15 @@ type Lists<Item> = Readonly<Record<string, readonly Item[]>>;
 /** Missing lists count as empty. */
 function mergeByPreset<Item>(
   base: Lists<Item>,
-  person: Lists<Item>,
+  user: Lists<Item>,
   agent: Lists<Item>,
-  merge: (base: readonly Item[], person: readonly Item[], agent: readonly Item[]) => readonly Item[],
+  merge: (base: readonly Item[], user: readonly Item[], agent: readonly Item[]) => readonly Item[],
 ): Lists<Item> {
-  const presets = new Set([...Object.keys(agent), ...Object.keys(person)]);
+  const presets = new Set([...Object.keys(agent), ...Object.keys(user)]);
   const read = (lists: Lists<Item>, preset: string) => (Object.hasOwn(lists, preset) ? lists[preset] : undefined) ?? [];
   const merged = [...presets].map((preset) => [
     preset,
-    merge(read(base, preset), read(person, preset), read(agent, preset)),
+    merge(read(base, preset), read(user, preset), read(agent, preset)),
   ]);
   return Object.fromEntries(merged);
 }
@@ -53,8 +52,8 @@ function mergeByPreset<Item>(
 type Names = ExportSelection['selectedSizes'][string];
 
 /** An empty list selects all sizes, so it can't be merged with a selection, nor result from merging two. */
-function mergeChosenSizes(base: Names, person: Names, agent: Names): Names {
-  const isChoice = [base, person, agent].every((names) => names.length > 0);
-  const merged = isChoice ? mergeChanges(base, person, agent) : [];
-  return merged.length > 0 ? merged : mergeWhole(base, person, agent);
+function mergeChosenSizes(base: Names, user: Names, agent: Names): Names {
+  const isChoice = [base, user, agent].every((names) => names.length > 0);
+  const merged = isChoice ? mergeChanges(base, user, agent) : [];
+  return merged.length > 0 ? merged : mergeWhole(base, user, agent);
 }

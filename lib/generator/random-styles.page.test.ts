@@ -1,12 +1,12 @@
 // Compares random styles rendered by the compositor with the same styles as page elements. The two share no code.
 import { expect, test } from 'vitest';
-import { paintPicture } from '../testing/test-images';
+import { paintImage } from '../testing/test-images';
 import { generateIconPNG } from './compositor';
 import { normalizeProcessingOptions, type PartialBackgroundLayer, type ProcessingOptions } from './processing-options';
 
 const SIDE = 1024;
 
-const source = paintPicture(300, 200, (context) => {
+const source = paintImage(300, 200, (context) => {
   context.fillStyle = '#e04020';
   context.fillRect(0, 0, 300, 200);
   context.fillStyle = '#20a0f0';
@@ -153,8 +153,8 @@ test.each(Array.from({ length: 12 }, (_, index) => index + 1))('style %i looks t
   ]);
   let sum = 0;
   let far = 0;
-  for (let at = 0; at < drawn.length; at++) {
-    const difference = Math.abs((drawn[at] ?? 0) - (expected[at] ?? 0));
+  for (let index = 0; index < drawn.length; index++) {
+    const difference = Math.abs((drawn[index] ?? 0) - (expected[index] ?? 0));
     sum += difference;
     if (difference > 24) far++;
   }

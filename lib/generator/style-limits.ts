@@ -17,9 +17,9 @@ const countStops = (layers: ProcessingOptions['backgroundLayers']) =>
 /** Returns what a style has too many of. An excess from before the change may stay, or users couldn't reduce it. */
 export function findExcess(
   { backgroundLayers }: ProcessingOptions,
-  former?: ProcessingOptions,
+  previous?: ProcessingOptions,
 ): 'layers' | 'stops' | undefined {
-  const known = former?.backgroundLayers ?? [];
+  const known = previous?.backgroundLayers ?? [];
   if (backgroundLayers.length > Math.max(MAX_STYLE_PARTS, known.length)) return 'layers';
   if (countStops(backgroundLayers) > Math.max(MAX_STOPS, countStops(known))) return 'stops';
   const stopCounts = new Map(known.map(({ id, stops }) => [id, stops?.length ?? 0]));

@@ -31,7 +31,7 @@ export interface UnreadIcon extends IconSetCell {
   /** Set when loading the image again may help. Otherwise it is unusable, and must be generated again. */
   readonly canReload: boolean;
   /** Set when the crops include an older image of the icon. */
-  readonly hasOlderPicture: boolean;
+  readonly hasOlderImage: boolean;
   /** Set when the whole sheet is unreadable. All its icons can then be generated again for the price of one. */
   readonly isWholeSheet: boolean;
 }

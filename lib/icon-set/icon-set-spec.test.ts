@@ -147,7 +147,7 @@ describe('sheets', () => {
   });
 
   it('merges the animations of single icons under their edited names, without deleted icons', () => {
-    const one = (name: string, prompt: string, edit = {}): IconSetSpec => ({
+    const createSpec = (name: string, prompt: string, edit = {}): IconSetSpec => ({
       ...plain,
       icons: [name],
       animation: { ...animation, icons: [name], prompt },
@@ -155,10 +155,10 @@ describe('sheets', () => {
     });
     const settings = (prompt: string) => ({ prompt, frameCount: 8, frameDurationMs: 100 });
     const merged = mergeIconSetAnimations([
-      one('a', 'spin', { deleted: true }),
-      one('b', 'hop', { name: 'B2' }),
+      createSpec('a', 'spin', { deleted: true }),
+      createSpec('b', 'hop', { name: 'B2' }),
       plain,
-      one('constructor', 'roll'),
+      createSpec('constructor', 'roll'),
     ]);
     expect(merged).toEqual({
       icons: ['B2', 'constructor'],

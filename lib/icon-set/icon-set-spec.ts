@@ -112,25 +112,25 @@ export function parseIconSetSpec(value: unknown): IconSetSpec | undefined {
 }
 
 /** Throws when a rule is broken. `parseIconSetSpec` then returns undefined. */
-function rule(holds: boolean): asserts holds {
-  if (!holds) throw new Error('Not an icon-set spec');
+function assert(condition: boolean): asserts condition {
+  if (!condition) throw new Error('Not an icon-set spec');
 }
 
 function readSpec(value: unknown): IconSetSpec {
-  rule(isRecord(value));
+  assert(isRecord(value));
   const { version, name, appearance, style, outputFormat, styleReferenceId } = value;
-  rule(version === 1);
-  rule(isNonEmptyText(name, 80));
-  rule(appearance === 'monochrome' || appearance === 'color');
-  rule(style === undefined || (isIconSetStyle(style) && ICON_SET_STYLES[style].appearance === appearance));
+  assert(version === 1);
+  assert(isNonEmptyText(name, 80));
+  assert(appearance === 'monochrome' || appearance === 'color');
+  assert(style === undefined || (isIconSetStyle(style) && ICON_SET_STYLES[style].appearance === appearance));
   const icons = readIconNames(value.icons);
-  rule(outputFormat === undefined || outputFormat === 'png' || outputFormat === 'svg');
+  assert(outputFormat === undefined || outputFormat === 'png' || outputFormat === 'svg');
   const animation = value.animation === undefined ? undefined : readAnimation(value.animation, icons);
-  rule(!animation || outputFormat !== 'svg');
-  rule(styleReferenceId === undefined || isId(styleReferenceId));
+  assert(!animation || outputFormat !== 'svg');
+  assert(styleReferenceId === undefined || isId(styleReferenceId));
   const revision = value.revision === undefined ? undefined : readRevision(value.revision);
   const replacement = value.replacement ? readReplacement(value.replacement) : undefined;
-  rule(!replacement || (icons.length === 1 && value.batch !== undefined));
+  assert(!replacement || (icons.length === 1 && value.batch !== undefined));
   const edits = value.edits === undefined ? undefined : readEdits(value.edits, icons.length);
   const batch = value.batch === undefined ? undefined : readBatch(value.batch, icons.length);
   return {
@@ -150,50 +150,50 @@ function readSpec(value: unknown): IconSetSpec {
 }
 
 function readIconNames(value: unknown): string[] {
-  rule(Array.isArray(value) && value.length > 0);
+  assert(Array.isArray(value) && value.length > 0);
   const names = Array.from(value, readIconName);
-  rule(new Set(names.map((name) => name.toLowerCase())).size === names.length);
+  assert(new Set(names.map((name) => name.toLowerCase())).size === names.length);
   return names;
 }
 
 function readIconName(value: unknown): string {
-  rule(isNonEmptyText(value, 48) && Array.from(value).every((character) => character >= ' '));
+  assert(isNonEmptyText(value, 48) && Array.from(value).every((character) => character >= ' '));
   return value.trim();
 }
 
 function readAnimation(value: unknown, icons: readonly string[]): IconSetAnimation {
-  rule(isRecord(value) && Array.isArray(value.icons) && value.icons.length > 0);
+  assert(isRecord(value) && Array.isArray(value.icons) && value.icons.length > 0);
   const names = Array.from(value.icons, (name: unknown) => {
-    rule(typeof name === 'string' && icons.includes(name));
+    assert(typeof name === 'string' && icons.includes(name));
     return name;
   });
-  rule(new Set(names).size === names.length);
+  assert(new Set(names).size === names.length);
   const settings = readAnimationSettings(value);
   if (value.overrides === undefined) return { icons: names, ...settings };
-  rule(isRecord(value.overrides));
+  assert(isRecord(value.overrides));
   const overrides = Object.entries(value.overrides).map(([name, override]) => {
-    rule(names.includes(name));
+    assert(names.includes(name));
     return [name, readAnimationSettings(override)] as const;
   });
   return { icons: names, ...settings, overrides: Object.fromEntries(overrides) };
 }
 
 function readAnimationSettings(value: unknown): IconSetAnimationSettings {
-  rule(isRecord(value));
+  assert(isRecord(value));
   const { prompt, frameCount, frameDurationMs } = value;
-  rule(isNonEmptyText(prompt, 1000));
-  rule(isIntegerWithin(frameCount, 2, 16));
-  rule(isIntegerWithin(frameDurationMs, 20, 2000) && frameDurationMs % 10 === 0);
+  assert(isNonEmptyText(prompt, 1000));
+  assert(isIntegerWithin(frameCount, 2, 16));
+  assert(isIntegerWithin(frameDurationMs, 20, 2000) && frameDurationMs % 10 === 0);
   return { prompt: prompt.trim(), frameCount, frameDurationMs };
 }
 
 function readEdits(value: unknown, iconCount: number): IconSetItemEdits {
-  rule(isRecord(value));
+  assert(isRecord(value));
   const edits = Object.entries(value).map(([index, edit]) => {
-    rule(/^(0|[1-9]\d*)$/.test(index) && Number(index) < iconCount);
-    rule(isRecord(edit) && Object.keys(edit).every((key) => key === 'name' || key === 'deleted'));
+    assert(/^(0|[1-9]\d*)$/.test(index) && Number(index) < iconCount);
+    assert(isRecord(edit) && Object.keys(edit).every((key) => key === 'name' || key === 'deleted'));
     const { name, deleted } = edit;
-    rule(deleted === undefined || typeof deleted === 'boolean');
+    assert(deleted === undefined || typeof deleted === 'boolean');
     const read: IconSetItemEdit = {
       ...(name !== undefined && { name: readIconName(name) }),
       ...(deleted !== undefined && { deleted }),
@@ -204,26 +204,26 @@ function readEdits(value: unknown, iconCount: number): IconSetItemEdits {
 }
 
 function readReplacement(value: unknown): IconSetReplacement {
-  rule(isRecord(value));
+  assert(isRecord(value));
   const { sourceId, index } = value;
-  rule(isId(sourceId) && isIntegerWithin(index, 0, ICONS_PER_SHEET - 1));
+  assert(isId(sourceId) && isIntegerWithin(index, 0, ICONS_PER_SHEET - 1));
   return { sourceId, index };
 }
 
 function readRevision(value: unknown): IconSetRevision {
-  rule(isRecord(value));
+  assert(isRecord(value));
   const { setId, sourceId, kind, number } = value;
-  rule(isId(setId) && isId(sourceId));
-  rule(kind === 'append' || kind === 'batch' || kind === 'all');
-  rule(number === undefined || isIntegerWithin(number, 2));
+  assert(isId(setId) && isId(sourceId));
+  assert(kind === 'append' || kind === 'batch' || kind === 'all');
+  assert(number === undefined || isIntegerWithin(number, 2));
   return { setId, sourceId, kind, ...(number !== undefined && { number }) };
 }
 
 function readBatch(value: unknown, iconCount: number): IconSetBatch {
-  rule(isRecord(value));
+  assert(isRecord(value));
   const { id, offset, total } = value;
-  rule(isId(id) && id.length <= 80);
-  rule(isIntegerWithin(offset, 0) && isIntegerWithin(total, offset + iconCount));
+  assert(isId(id) && id.length <= 80);
+  assert(isIntegerWithin(offset, 0) && isIntegerWithin(total, offset + iconCount));
   return { id, offset, total };
 }
 
@@ -232,8 +232,8 @@ function isNonEmptyText(value: unknown, limit: number): value is string {
   return typeof value === 'string' && value.trim() !== '' && value.length <= limit;
 }
 
-function isIntegerWithin(value: unknown, least: number, most = Number.MAX_SAFE_INTEGER): value is number {
-  return typeof value === 'number' && Number.isSafeInteger(value) && value >= least && value <= most;
+function isIntegerWithin(value: unknown, min: number, max = Number.MAX_SAFE_INTEGER): value is number {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= min && value <= max;
 }
 
 function isId(value: unknown): value is string {

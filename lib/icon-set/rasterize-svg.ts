@@ -1,4 +1,4 @@
-import { toPicture } from '@/lib/utils/image/load-picture';
+import { toRasterImage } from '@/lib/utils/image/prepare-image';
 import type { StillFormat } from './export/formats';
 import { resizeSvg } from './svg-document';
 import { iconWorkers } from './worker';
@@ -10,9 +10,9 @@ export async function rasterizeIconSvg(
   format: StillFormat = 'png',
 ): Promise<Blob> {
   signal?.throwIfAborted();
-  const drawing = new Blob([resizeSvg(svg, side)], { type: 'image/svg+xml' });
-  const picture = await toPicture(drawing, side).catch((cause) => {
+  const file = new Blob([resizeSvg(svg, side)], { type: 'image/svg+xml' });
+  const image = await toRasterImage(file, side).catch((cause) => {
     throw new Error('The icon’s SVG could not be drawn', { cause });
   });
-  return iconWorkers.run({ task: 'encode', picture, side, format }, signal);
+  return iconWorkers.run({ task: 'encode', image, side, format }, signal);
 }

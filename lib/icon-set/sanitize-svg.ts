@@ -1,6 +1,6 @@
 // Reduces SVGs written by a model to plain artwork: shapes and colours, without scripts or external resources.
 import { escapeMarkup } from '@/lib/utils/escape-markup';
-import { type MarkupElement, parseMarkupInFrame } from '@/lib/utils/image/drawing-frame';
+import { type MarkupElement, parseMarkupInFrame } from '@/lib/utils/image/draw-in-frame';
 import { ALLOWED_ATTRIBUTES, ALLOWED_ELEMENTS, STYLE_PROPERTIES } from './svg-names';
 
 const MAX_CHARACTERS = 8_388_608;
@@ -57,12 +57,12 @@ function readAttributes(given: MarkupElement['attributes']): Map<string, string>
   return attributes;
 }
 
-const LOCAL_ADDRESS = /^#[\w.-]+$/;
+const FRAGMENT = /^#[\w.-]+$/;
 const LOCAL_REFERENCE = /^url\(\s*#[\w.-]+\s*\)$/;
 
 function isHarmless(name: string, value: string): boolean {
   if (!ALLOWED_ATTRIBUTES.has(name) || /[<>\\]/.test(value)) return false;
-  if (name.endsWith('href')) return LOCAL_ADDRESS.test(value);
+  if (name.endsWith('href')) return FRAGMENT.test(value);
   // Masks can load external images even without `url()`, so they may only contain a local reference.
   return (name !== 'mask' && !/url\s*\(/i.test(value)) || LOCAL_REFERENCE.test(value);
 }

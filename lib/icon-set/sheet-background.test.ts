@@ -6,7 +6,7 @@ type Pixel = readonly [red: number, green: number, blue: number, alpha: number];
 function clear(pixels: readonly Pixel[], width: number, monochrome = false): number[][] {
   const data = new Uint8ClampedArray(pixels.flat());
   removeSheetBackground(data, width, pixels.length / width, monochrome);
-  return pixels.map((_, at) => [...data.subarray(4 * at, 4 * at + 4)]);
+  return pixels.map((_, index) => [...data.subarray(4 * index, 4 * index + 4)]);
 }
 
 test('clears white areas that touch the border, but not those inside a shape', () => {
@@ -16,7 +16,7 @@ test('clears white areas that touch the border, but not those inside a shape', (
     [...rows.join('')].map((cell) => (cell === '#' ? dark : light)),
     7,
   );
-  const drawn = cleared.map(([, , , alpha], at) => (at % 7 === 0 ? '\n' : '') + (alpha ? '#' : '.')).join('');
+  const drawn = cleared.map(([, , , alpha], index) => (index % 7 === 0 ? '\n' : '') + (alpha ? '#' : '.')).join('');
   expect(drawn.trim().split('\n')).toEqual([
     '.......',
     '.#####.',

@@ -14,10 +14,11 @@ export function removeSheetBackground(
 
 /** Turns all pixels black: the lighter a pixel was, the more transparent it becomes. */
 function turnWhiteIntoClear(pixels: Uint8Array | Uint8ClampedArray): void {
-  for (let at = 0; at < pixels.length; at += 4) {
-    const luminance = 0.2126 * (pixels[at] ?? 0) + 0.7152 * (pixels[at + 1] ?? 0) + 0.0722 * (pixels[at + 2] ?? 0);
-    pixels[at + 3] = Math.round((pixels[at + 3] ?? 0) * (1 - luminance / 255));
-    pixels[at] = pixels[at + 1] = pixels[at + 2] = 0;
+  for (let offset = 0; offset < pixels.length; offset += 4) {
+    const luminance =
+      0.2126 * (pixels[offset] ?? 0) + 0.7152 * (pixels[offset + 1] ?? 0) + 0.0722 * (pixels[offset + 2] ?? 0);
+    pixels[offset + 3] = Math.round((pixels[offset + 3] ?? 0) * (1 - luminance / 255));
+    pixels[offset] = pixels[offset + 1] = pixels[offset + 2] = 0;
   }
 }
 
@@ -29,7 +30,7 @@ function clearFromBorder(pixels: Uint8Array | Uint8ClampedArray, width: number, 
   const visit = (pixel: number) => {
     if (visited[pixel]) return;
     visited[pixel] = 1;
-    if (!isGround(pixels, 4 * pixel)) return;
+    if (!isBackground(pixels, 4 * pixel)) return;
     pixels[4 * pixel + 3] = 0;
     queue[end++] = pixel;
   };
@@ -51,7 +52,7 @@ function clearFromBorder(pixels: Uint8Array | Uint8ClampedArray, width: number, 
   }
 }
 
-function isGround(pixels: Uint8Array | Uint8ClampedArray, at: number): boolean {
-  if ((pixels[at + 3] ?? 0) < CLEAR_ALPHA) return true;
-  return (pixels[at] ?? 0) > LIGHT && (pixels[at + 1] ?? 0) > LIGHT && (pixels[at + 2] ?? 0) > LIGHT;
+function isBackground(pixels: Uint8Array | Uint8ClampedArray, offset: number): boolean {
+  if ((pixels[offset + 3] ?? 0) < CLEAR_ALPHA) return true;
+  return (pixels[offset] ?? 0) > LIGHT && (pixels[offset + 1] ?? 0) > LIGHT && (pixels[offset + 2] ?? 0) > LIGHT;
 }

@@ -224,5 +224,5 @@ export type IconSetToolName = (typeof ICONSET_TOOLS)[number]['name'];
 /** Agents call the tools with the product's name as a prefix, the service's agent without it. */
 export function isIconSetTool(name: string): boolean {
   const bare = name.replace(/^glimbra_/, '');
-  return ICONSET_TOOLS.some((one) => one.name === bare);
+  return ICONSET_TOOLS.some((definition) => definition.name === bare);
 }

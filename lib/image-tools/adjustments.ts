@@ -20,14 +20,14 @@ export function applyBasicAdjustments(
   const [b, c, s] = [brightness / 100, contrast / 100, saturation / 100];
   // Brightness and contrast treat each channel on its own, so they are computed once for each of its 256 values.
   const levels = Float64Array.from({ length: 256 }, (_, level) => c * (level * b) + 128 * (1 - c));
-  for (let at = 0; at < source.length; at += 4) {
-    const red = levels[source[at] ?? 0] ?? 0;
-    const green = levels[source[at + 1] ?? 0] ?? 0;
-    const blue = levels[source[at + 2] ?? 0] ?? 0;
+  for (let offset = 0; offset < source.length; offset += 4) {
+    const red = levels[source[offset] ?? 0] ?? 0;
+    const green = levels[source[offset + 1] ?? 0] ?? 0;
+    const blue = levels[source[offset + 2] ?? 0] ?? 0;
     const luminance = 0.2989 * red + 0.587 * green + 0.114 * blue;
-    target[at] = luminance + s * (red - luminance);
-    target[at + 1] = luminance + s * (green - luminance);
-    target[at + 2] = luminance + s * (blue - luminance);
-    target[at + 3] = source[at + 3] ?? 0;
+    target[offset] = luminance + s * (red - luminance);
+    target[offset + 1] = luminance + s * (green - luminance);
+    target[offset + 2] = luminance + s * (blue - luminance);
+    target[offset + 3] = source[offset + 3] ?? 0;
   }
 }

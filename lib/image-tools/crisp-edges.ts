@@ -1,7 +1,7 @@
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 
 /** The minimum squared distance between two colours that form an edge. */
-const LEAST_CONTRAST = 1000;
+const MIN_CONTRAST = 1000;
 
 /**
  * Smooth edges have pixels with intermediate colours. Each gets the nearer of the two colours beside it, because the
@@ -13,7 +13,7 @@ export function sharpenEdges({ data, width, height }: PixelImage): PixelImage {
   for (let y = 1; y < height - 1; y++) {
     for (let x = 1; x < width - 1; x++) {
       const pixel = 4 * (y * width + x);
-      let contrast = LEAST_CONTRAST;
+      let contrast = MIN_CONTRAST;
       let step = 0;
       for (const neighbour of neighbours) {
         const difference = compare(data, pixel - neighbour, pixel + neighbour);
@@ -31,10 +31,10 @@ export function sharpenEdges({ data, width, height }: PixelImage): PixelImage {
 }
 
 /** Returns the squared distance between the colours of two pixels, or 0 when either is transparent. */
-function compare(data: PixelImage['data'], one: number, other: number): number {
-  if ((data[one + 3] ?? 0) < 128 || (data[other + 3] ?? 0) < 128) return 0;
-  const red = (data[one] ?? 0) - (data[other] ?? 0);
-  const green = (data[one + 1] ?? 0) - (data[other + 1] ?? 0);
-  const blue = (data[one + 2] ?? 0) - (data[other + 2] ?? 0);
+function compare(data: PixelImage['data'], a: number, b: number): number {
+  if ((data[a + 3] ?? 0) < 128 || (data[b + 3] ?? 0) < 128) return 0;
+  const red = (data[a] ?? 0) - (data[b] ?? 0);
+  const green = (data[a + 1] ?? 0) - (data[b + 1] ?? 0);
+  const blue = (data[a + 2] ?? 0) - (data[b + 2] ?? 0);
   return red * red + green * green + blue * blue;
 }

@@ -20,9 +20,9 @@ export function softenEdges(image: PixelImage, erased: Uint8Array, radius: numbe
     for (let x = 0; x < width; x++) {
       if (!erased[y * width + x] || !isEdge(image, erased, x, y)) continue;
       for (const cap of caps) {
-        const [atX, atY] = [x + cap.x, y + cap.y];
-        if (atX < 0 || atX >= width || atY < 0 || atY >= height) continue;
-        const alpha = 4 * (atY * width + atX) + 3;
+        const [targetX, targetY] = [x + cap.x, y + cap.y];
+        if (targetX < 0 || targetX >= width || targetY < 0 || targetY >= height) continue;
+        const alpha = 4 * (targetY * width + targetX) + 3;
         if ((data[alpha] ?? 0) <= cap.alpha) continue;
         data[alpha] = cap.alpha;
         hasChanged = true;
@@ -33,12 +33,12 @@ export function softenEdges(image: PixelImage, erased: Uint8Array, radius: numbe
 }
 
 function isEdge({ width, height }: Size, erased: Uint8Array, x: number, y: number): boolean {
-  const at = y * width + x;
+  const pixel = y * width + x;
   return (
-    (x > 0 && !erased[at - 1]) ||
-    (x < width - 1 && !erased[at + 1]) ||
-    (y > 0 && !erased[at - width]) ||
-    (y < height - 1 && !erased[at + width])
+    (x > 0 && !erased[pixel - 1]) ||
+    (x < width - 1 && !erased[pixel + 1]) ||
+    (y > 0 && !erased[pixel - width]) ||
+    (y < height - 1 && !erased[pixel + width])
   );
 }
 

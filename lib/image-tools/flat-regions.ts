@@ -44,39 +44,39 @@ class RegionFinder {
   take(first: number): Uint32Array {
     const { width, height } = this.image;
     this.count = 0;
-    this.offer(first, first, first);
+    this.addIfSimilar(first, first, first);
     for (let next = 0; next < this.count; next++) {
       const pixel = this.pixels[next] ?? 0;
       const x = pixel % width;
-      if (x > 0) this.offer(pixel - 1, pixel, first);
-      if (x < width - 1) this.offer(pixel + 1, pixel, first);
-      if (pixel >= width) this.offer(pixel - width, pixel, first);
-      if (pixel < width * (height - 1)) this.offer(pixel + width, pixel, first);
+      if (x > 0) this.addIfSimilar(pixel - 1, pixel, first);
+      if (x < width - 1) this.addIfSimilar(pixel + 1, pixel, first);
+      if (pixel >= width) this.addIfSimilar(pixel - width, pixel, first);
+      if (pixel < width * (height - 1)) this.addIfSimilar(pixel + width, pixel, first);
     }
     return this.pixels.subarray(0, this.count);
   }
 
-  private offer(pixel: number, neighbour: number, first: number): void {
+  private addIfSimilar(pixel: number, neighbour: number, first: number): void {
     if (this.isTaken[pixel] || (this.image.data[4 * pixel + 3] ?? 0) < 128) return;
-    if (!this.isAlike(4 * pixel, 4 * neighbour, 4 * first)) return;
+    if (!this.isSimilar(4 * pixel, 4 * neighbour, 4 * first)) return;
     this.isTaken[pixel] = 1;
     this.pixels[this.count++] = pixel;
   }
 
-  private isAlike(pixel: number, neighbour: number, first: number): boolean {
+  private isSimilar(pixel: number, neighbour: number, first: number): boolean {
     const { data } = this.image;
     const { difference, droppedBits } = this.rules;
     let total = 0;
-    let isOneToTracer = true;
+    let isMergedByTracer = true;
     for (let channel = 0; channel < 3; channel++) {
       const value = data[pixel + channel] ?? 0;
       const distance = Math.abs(value - (data[first + channel] ?? 0));
       total += distance;
       // The tracer merges colours that are one step apart, so that narrower bands would become one shape again.
       const step = Math.abs((value >> droppedBits) - ((data[neighbour + channel] ?? 0) >> droppedBits));
-      if (step > 1 || distance > (2 << droppedBits) + 1) isOneToTracer = false;
+      if (step > 1 || distance > (2 << droppedBits) + 1) isMergedByTracer = false;
     }
-    return total <= difference || isOneToTracer;
+    return total <= difference || isMergedByTracer;
   }
 }
 

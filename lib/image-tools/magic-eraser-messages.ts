@@ -13,7 +13,7 @@ export type MagicEraserResult =
 
 const TYPES: readonly string[] = ['floodFill', 'rectangle', 'lasso'] satisfies EraserOperation['type'][];
 
-export function answerMagicEraserRequest(request: MagicEraserRequest): MagicEraserResult {
+export function handleMagicEraserRequest(request: MagicEraserRequest): MagicEraserResult {
   try {
     if (!TYPES.includes(request.type)) throw new Error('Unknown request type');
     return { type: 'complete', imageData: request.imageData, hasChanges: eraseInPlace(request.imageData, request) };

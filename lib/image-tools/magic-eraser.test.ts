@@ -9,7 +9,7 @@ import {
   type Point,
   rectangleErase,
 } from './magic-eraser';
-import { answerMagicEraserRequest, type MagicEraserRequest } from './magic-eraser-messages';
+import { handleMagicEraserRequest, type MagicEraserRequest } from './magic-eraser-messages';
 
 const paint = (
   width: number,
@@ -92,8 +92,8 @@ function eraseSlowly({ data, width, height }: PixelImage, start: Point, toleranc
   const seen = new Set<string>();
   const erased: string[] = [];
   const stack = [start];
-  for (let at = stack.pop(); at; at = stack.pop()) {
-    const { x, y } = at;
+  for (let point = stack.pop(); point; point = stack.pop()) {
+    const { x, y } = point;
     if (x < 0 || y < 0 || x >= width || y >= height || seen.has(`${x} ${y}`)) continue;
     seen.add(`${x} ${y}`);
     const distance = color(x, y).reduce(
@@ -154,5 +154,5 @@ test('reports whether an erasure may have changed the image', () => {
 
 test('responds to an unknown request with an error', () => {
   const request = { type: 'blur', imageData: paint(1, 1) } as unknown as MagicEraserRequest;
-  expect(answerMagicEraserRequest(request)).toEqual({ type: 'error', message: 'Unknown request type' });
+  expect(handleMagicEraserRequest(request)).toEqual({ type: 'error', message: 'Unknown request type' });
 });

@@ -66,15 +66,15 @@ export function featherErasedEdges(image: PixelImage, erased: ErasedSet, radius:
   return copy;
 }
 
-export function imageDataDiffers(one: PixelImage, other: PixelImage): boolean {
-  return bytesDiffer(one.data, other.data);
+export function imageDataDiffers(a: PixelImage, b: PixelImage): boolean {
+  return bytesDiffer(a.data, b.data);
 }
 
-export function bytesDiffer(one: Uint8ClampedArray, other: Uint8ClampedArray): boolean {
-  if (one.length !== other.length) return true;
-  const [words, otherWords] = [toWords(one), toWords(other)];
-  for (let index = 0; index < words.length; index++) {
-    if (words[index] !== otherWords[index]) return true;
+export function bytesDiffer(a: Uint8ClampedArray, b: Uint8ClampedArray): boolean {
+  if (a.length !== b.length) return true;
+  const [wordsOfA, wordsOfB] = [toWords(a), toWords(b)];
+  for (let index = 0; index < wordsOfA.length; index++) {
+    if (wordsOfA[index] !== wordsOfB[index]) return true;
   }
   return false;
 }
@@ -127,13 +127,13 @@ function markSimilarColors(
   const limit = 3 * tolerance;
   const isWanted = (pixel: number) => {
     if (erased[pixel]) return false;
-    const at = 4 * pixel;
-    const [r, g, b] = [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0];
+    const offset = 4 * pixel;
+    const [r, g, b] = [data[offset] ?? 0, data[offset + 1] ?? 0, data[offset + 2] ?? 0];
     return Math.abs(r - red) + Math.abs(g - green) + Math.abs(b - blue) <= limit;
   };
 
-  const waiting = [start];
-  for (let pixel = waiting.pop(); pixel !== undefined; pixel = waiting.pop()) {
+  const pending = [start];
+  for (let pixel = pending.pop(); pixel !== undefined; pixel = pending.pop()) {
     if (!isWanted(pixel)) continue;
     const row = pixel - (pixel % width);
     let from = pixel;
@@ -146,7 +146,7 @@ function markSimilarColors(
       let wasWanted = false;
       for (let next = neighbours; next < neighbours + to - from; next++) {
         const wanted = isWanted(next);
-        if (wanted && !wasWanted) waiting.push(next);
+        if (wanted && !wasWanted) pending.push(next);
         wasWanted = wanted;
       }
     }

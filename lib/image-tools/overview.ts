@@ -26,9 +26,9 @@ export class Overview {
     if (this.pixels && this.image === image) return this.pixels;
 
     // A power of two, and at most the rows of a strip, so that each strip can be sampled on its own.
-    const fine = Math.floor(Math.log2(1 / scale / OVERSAMPLING));
-    const quick = Math.ceil(Math.log2(Math.max(image.width, image.height) / MAX_SAMPLE_SIDE));
-    const step = Math.min(STRIP_ROWS, 2 ** Math.max(0, fine, quick));
+    const exponentForQuality = Math.floor(Math.log2(1 / scale / OVERSAMPLING));
+    const exponentForSpeed = Math.ceil(Math.log2(Math.max(image.width, image.height) / MAX_SAMPLE_SIDE));
+    const step = Math.min(STRIP_ROWS, 2 ** Math.max(0, exponentForQuality, exponentForSpeed));
     this.takeSample(image, step);
     if (!this.pixels) this.drawn = createContext(width, height);
     this.drawn.imageSmoothingQuality = 'high';

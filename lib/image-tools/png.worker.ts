@@ -9,31 +9,33 @@ interface PngStart extends Size {
 
 export type PngRequest = PngStart | Uint8ClampedArray<ArrayBuffer>;
 /** The file, or an error message. */
-export type PngAnswer = Blob | string;
+export type PngResponse = Blob | string;
 
-interface Page extends PngStart {
+interface PngJob extends PngStart {
   readonly context: OffscreenCanvasRenderingContext2D;
   row: number;
 }
 
-let page: Page | undefined;
+let job: PngJob | undefined;
 
-async function take(request: PngRequest): Promise<PngAnswer | undefined> {
+async function handleRequest(request: PngRequest): Promise<PngResponse | undefined> {
   if ('adjustments' in request) {
-    page = { ...request, context: createContext(request.width, request.height), row: 0 };
+    job = { ...request, context: createContext(request.width, request.height), row: 0 };
     return;
   }
-  if (!page) return;
-  const { width, height, adjustments, context } = page;
+  if (!job) return;
+  const { width, height, adjustments, context } = job;
   if (isAdjusted(adjustments)) applyBasicAdjustments(request, adjustments);
   const strip = new ImageData(request, width);
-  context.putImageData(strip, 0, page.row);
-  page.row += strip.height;
-  if (page.row < height) return;
+  context.putImageData(strip, 0, job.row);
+  job.row += strip.height;
+  if (job.row < height) return;
   return context.canvas.convertToBlob({ type: 'image/png' }).catch(() => 'Failed to create blob');
 }
 
 self.onmessage = async ({ data }: MessageEvent<PngRequest>) => {
-  const answer = await take(data).catch((error): PngAnswer => (error instanceof Error ? error.message : String(error)));
-  if (answer !== undefined) self.postMessage(answer);
+  const response = await handleRequest(data).catch(
+    (error): PngResponse => (error instanceof Error ? error.message : String(error)),
+  );
+  if (response !== undefined) self.postMessage(response);
 };

@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { paintPicture, readPixels } from '@/lib/testing/test-images';
+import { paintImage, readPixels } from '@/lib/testing/test-images';
 import { NO_ADJUSTMENTS } from './adjustments';
 import { Overview } from './overview';
-import { cropPicture, readPicture, writePng } from './strip-canvas';
+import { cropStripImage, readStripImage, writePng } from './strip-canvas';
 import { joinStrips, replaceStrips, type StripImage } from './strip-image';
 
-const load = async (url: string) => readPicture(await (await fetch(url)).blob());
+const load = async (url: string) => readStripImage(await (await fetch(url)).blob());
 
 test('writes an image unchanged, or with adjusted colours', async () => {
   const image = await load(
-    paintPicture(30, 100, (context) => {
+    paintImage(30, 100, (context) => {
       context.fillStyle = '#102030';
       context.fillRect(0, 70, 30, 30);
     }),
@@ -41,8 +41,8 @@ test('keeps an SVG sharp when it is cropped, even twice', async () => {
   const page = '<svg xmlns="http://www.w3.org/2000/svg" width="210mm" height="297mm" viewBox="0 0 210 297">';
   const image = await load(`data:image/svg+xml,${encodeURIComponent(`${page}<path d="M100 200h10v10h-10z"/></svg>`)}`);
   const millimetre = image.height / 297;
-  const logo = await cropPicture(image, { x: 95 * millimetre, y: 195 * millimetre, size: 20 * millimetre });
-  const corner = await cropPicture(logo, { x: 0, y: 0, size: 512 });
+  const logo = await cropStripImage(image, { x: 95 * millimetre, y: 195 * millimetre, size: 20 * millimetre });
+  const corner = await cropStripImage(logo, { x: 0, y: 0, size: 512 });
   const describeRow = ({ width, height, strips }: StripImage) => {
     const alphas = Array.from({ length: width }, (_, x) => strips[10]?.[4 * x + 3] ?? 0);
     const blurred = alphas.filter((alpha) => alpha > 0 && alpha < 255).length;
@@ -60,14 +60,14 @@ function createSlope(width: number, height: number): StripImage {
     const [x, y] = [pixel % width, Math.floor(pixel / width)];
     data.set([(255 * x) / width, (255 * y) / height, 90, 128 + (127 * y) / height], 4 * pixel);
   }
-  const strips = Array.from({ length: Math.ceil(height / 64) }, (_, at) =>
-    data.slice(at * 256 * width, (at + 1) * 256 * width),
+  const strips = Array.from({ length: Math.ceil(height / 64) }, (_, index) =>
+    data.slice(index * 256 * width, (index + 1) * 256 * width),
   );
   return { width, height, strips };
 }
 
-const measureDifference = (one: Uint8ClampedArray, other: Uint8ClampedArray) =>
-  one.reduce((largest, value, at) => Math.max(largest, Math.abs(value - (other[at] ?? 0))), 0);
+const measureDifference = (a: Uint8ClampedArray, b: Uint8ClampedArray) =>
+  a.reduce((largest, value, index) => Math.max(largest, Math.abs(value - (b[index] ?? 0))), 0);
 
 test('draws the overview without seams, even when only a part is redrawn', async () => {
   const image = createSlope(1300, 1111);

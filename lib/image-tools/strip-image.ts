@@ -5,7 +5,7 @@
 import type { PixelImage, Size } from '@/lib/generator/raster/recipes';
 import { yieldToEventLoop } from '@/lib/utils/yield-to-event-loop';
 import { bytesDiffer } from './magic-eraser';
-import { keepSample } from './strip-sample';
+import { cacheSample } from './strip-sample';
 
 type Strip = Uint8ClampedArray<ArrayBuffer>;
 
@@ -30,7 +30,7 @@ export async function createStripImage(
   const strips: Strip[] = [];
   for (let row = 0; row < height; row += STRIP_ROWS) {
     const strip = await readRows(row, Math.min(height, row + STRIP_ROWS));
-    keepSample(strip, width);
+    cacheSample(strip, width);
     strips.push(strip);
   }
   return { width, height, strips };
@@ -59,7 +59,7 @@ export async function replaceStrips(image: StripImage, first: number, { data }: 
     const pixels = data.subarray(start, start + old.length);
     if (bytesDiffer(old, pixels)) {
       const strip = pixels.slice();
-      keepSample(strip, image.width);
+      cacheSample(strip, image.width);
       strips[index] = strip;
     }
     start += old.length;

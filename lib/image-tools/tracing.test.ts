@@ -28,17 +28,17 @@ const listPaths = (svg: string) => [...svg.matchAll(/ d="([^"]*)"/g)].map(([, pa
 const BLOCK = 16;
 
 /** The mean difference, in levels, of the 16-pixel square that differs most on grey. It also reveals small holes. */
-function compare(one: PixelImage, other: PixelImage): number {
+function compare(a: PixelImage, b: PixelImage): number {
   const onGrey = ({ data }: PixelImage, index: number) => {
     const alpha = (data[index | 3] ?? 0) / 255;
     return (data[index] ?? 0) * alpha + 128 * (1 - alpha);
   };
   const sums = new Map<number, number>();
-  for (let index = 0; index < one.data.length; index++) {
+  for (let index = 0; index < a.data.length; index++) {
     if (index % 4 === 3) continue;
     const [x, y] = [Math.floor(index / 4) % SIZE, Math.floor(index / 4 / SIZE)];
     const block = Math.floor(y / BLOCK) * SIZE + Math.floor(x / BLOCK);
-    sums.set(block, (sums.get(block) ?? 0) + Math.abs(onGrey(one, index) - onGrey(other, index)));
+    sums.set(block, (sums.get(block) ?? 0) + Math.abs(onGrey(a, index) - onGrey(b, index)));
   }
   return Math.max(...sums.values()) / (3 * BLOCK ** 2);
 }
@@ -46,7 +46,7 @@ function compare(one: PixelImage, other: PixelImage): number {
 const square = '<rect x="64" y="64" width="128" height="128" fill="#dc1e28"/>';
 const ring = '<circle cx="128" cy="128" r="80" fill="none" stroke="#1428dc" stroke-width="40"/>';
 const ground = '<rect width="256" height="256" fill="#ffd34d"/>';
-const pictures = {
+const svgs = {
   'a square on a transparent background': square,
   'a ring': ring,
   'an opaque image': `${ground}${square}`,
@@ -59,7 +59,7 @@ const pictures = {
     .map((fill, index) => `<rect x="${8 + 30 * index}" y="40" width="30" height="160" fill="${fill}"/>`)
     .join(''),
 };
-const cases = Object.entries(pictures).flatMap(([name, svg]) =>
+const cases = Object.entries(svgs).flatMap(([name, svg]) =>
   (['stacked', 'cutout'] as const).map((hierarchical) => ({ name, svg, hierarchical })),
 );
 
@@ -71,9 +71,9 @@ test.each(cases)('tracing with $hierarchical shapes preserves the look of $name'
 });
 
 /** The mean difference, in levels of a channel. */
-function compareColors(one: PixelImage, other: PixelImage): number {
-  const sum = one.data.reduce((total, value, index) => total + Math.abs(value - (other.data[index] ?? 0)), 0);
-  return sum / (3 * one.width * one.height);
+function compareColors(a: PixelImage, b: PixelImage): number {
+  const sum = a.data.reduce((total, value, index) => total + Math.abs(value - (b.data[index] ?? 0)), 0);
+  return sum / (3 * a.width * a.height);
 }
 
 const slope = (from: string, to: string) =>
@@ -98,11 +98,11 @@ test.each([
     '<rect width="256" height="256" fill="#202020"/><path d="M64 64h128v128H64z" fill="#303030"/>',
     1,
   ],
-])('tracing preserves the colours of %s with any number of layers', async (_, svg, most) => {
+])('tracing preserves the colours of %s with any number of layers', async (_, svg, max) => {
   const image = await draw(svg);
   for (const layerDifference of [16, 4, 0]) {
     const drawn = await readPixels(Buffer.from(trace(image, { layerDifference })));
-    expect(compareColors(image, drawn), `${layerDifference}`).toBeLessThan(most);
+    expect(compareColors(image, drawn), `${layerDifference}`).toBeLessThan(max);
   }
 });
 
@@ -137,7 +137,7 @@ test('traces a square with four corners, and a ring with its hole', async () => 
 });
 
 test('treats a transparent background as white when tracing in black and white', async () => {
-  const svg = trace(await draw(pictures['black shapes']), { binary: true });
+  const svg = trace(await draw(svgs['black shapes']), { binary: true });
   expect(listPaths(svg)).toHaveLength(2);
   expect(new Set(svg.match(/fill="[^"]*"/g))).toEqual(new Set(['fill="#000000"']));
 });

@@ -61,8 +61,8 @@ function traceOpaquePart(trace: Trace, image: PixelImage, { binary, hierarchical
   if (opaque === 0) return writeEmptySvg(image);
   if (opaque === width * height || binary) return trace(fillClearPixels(image, [255, 255, 255]), image);
   if (hierarchical === 'cutout') {
-    const ground = findUnusedColor(image);
-    return removeGround(trace(fillClearPixels(image, ground.color), image), ground);
+    const background = findUnusedColor(image);
+    return removeBackground(trace(fillClearPixels(image, background.color), image), background);
   }
   // The tracer only leaves out all transparent pixels if it finds enough of them at the edges, hence the frame.
   const framed = { width: width + 2, height: height + 2 };
@@ -137,17 +137,17 @@ function removeFrame(svg: string, { width, height }: Size): string {
 
 const CANDIDATES = [0, 64, 128, 192, 255];
 
-interface Ground {
+interface Background {
   readonly color: Color;
   /** The squared distance to the nearest colour in the image. */
   readonly distance: number;
 }
 
 /** Returns a colour that differs as much as possible from all colours in the image. */
-function findUnusedColor(image: PixelImage): Ground {
+function findUnusedColor(image: PixelImage): Background {
   const used = listRoughColors(image);
   const rate = ([red, green, blue]: Color) =>
-    used.reduce((least, [r, g, b]) => Math.min(least, (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2), Infinity);
+    used.reduce((min, [r, g, b]) => Math.min(min, (r - red) ** 2 + (g - green) ** 2 + (b - blue) ** 2), Infinity);
   const colors = CANDIDATES.flatMap((red) =>
     CANDIDATES.flatMap((green) => CANDIDATES.map((blue): Color => [red, green, blue])),
   );
@@ -175,7 +175,7 @@ function listRoughColors(image: PixelImage): readonly Color[] {
 }
 
 /** Specks that the tracer drops tint the background, so paths in similar colours are removed with it. */
-function removeGround(svg: string, { color, distance }: Ground): string {
+function removeBackground(svg: string, { color, distance }: Background): string {
   return svg.replace(/<path [^>]*fill="#([\dA-F]{6})"[^>]*>\n?/gi, (path, fill) => {
     const deviation = color.reduce(
       (sum, value, index) => sum + (Number.parseInt(fill.slice(2 * index, 2 * index + 2), 16) - value) ** 2,

@@ -2,7 +2,7 @@
 import initialize, { to_svg } from 'vtracer-wasm';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { decodeImage } from '@/lib/utils/image/decode-image';
-import type { WorkerAnswer } from '@/lib/utils/worker-pool';
+import type { WorkerResponse } from '@/lib/utils/worker-pool';
 import { traceImage, type VectorizeOptions } from './tracing';
 
 export interface TracingRequest {
@@ -11,9 +11,9 @@ export interface TracingRequest {
   readonly options: VectorizeOptions;
 }
 
-self.onmessage = async ({ data }: MessageEvent<TracingRequest>) => self.postMessage(await answer(data));
+self.onmessage = async ({ data }: MessageEvent<TracingRequest>) => self.postMessage(await handleRequest(data));
 
-async function answer({ tracer, image, options }: TracingRequest): Promise<WorkerAnswer> {
+async function handleRequest({ tracer, image, options }: TracingRequest): Promise<WorkerResponse> {
   try {
     await initialize({ module_or_path: tracer });
     const pixels = image instanceof Blob ? await readPixels(image) : image;

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { paintArea, paintPicture } from '@/lib/testing/test-images';
+import { paintArea, paintImage } from '@/lib/testing/test-images';
 import { vectorizeImageBlob, vectorizeImageData } from './vectorize';
 
-const load = async (address: string) => (await fetch(address)).blob();
+const load = async (url: string) => (await fetch(url)).blob();
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -23,10 +23,10 @@ test('reports when the tracer cannot be loaded, and loads it again once for all 
 
 test("fails with the decoder's message for an invalid image, and stops tracing when its signal aborts", async () => {
   await expect(vectorizeImageBlob(new Blob(['?'], { type: 'image/png' }))).rejects.toThrow('could not be decoded');
-  const noise = paintPicture(1500, 1500, (context) => {
-    for (let at = 0; at < 40_000; at++) {
-      context.fillStyle = `hsl(${(at * 47) % 360} 80% ${(at * 13) % 100}%)`;
-      context.fillRect((at * 7919) % 1500, (at * 104_729) % 1500, 9, 9);
+  const noise = paintImage(1500, 1500, (context) => {
+    for (let index = 0; index < 40_000; index++) {
+      context.fillStyle = `hsl(${(index * 47) % 360} 80% ${(index * 13) % 100}%)`;
+      context.fillRect((index * 7919) % 1500, (index * 104_729) % 1500, 9, 9);
     }
   });
   const controller = new AbortController();

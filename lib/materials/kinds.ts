@@ -4,7 +4,7 @@ import type { CloudMaterialKind, DesktopMaterial, MaterialKind } from '@/desktop
 
 interface CloudKindTraits {
   /** The service's path for such images. */
-  readonly address: string;
+  readonly apiPath: string;
   /** Set for images made by a model. The editor and the history store their ids in separate fields. */
   readonly isGenerated: boolean;
   /** The name of the kind in orders. */
@@ -13,8 +13,8 @@ interface CloudKindTraits {
 }
 
 export const CLOUD_KINDS: Readonly<Record<CloudMaterialKind, CloudKindTraits>> = {
-  ai: { address: '/api/ai/generate', isGenerated: true, sourceType: 'ai_generated', fileName: 'ai-generated' },
-  uploaded: { address: '/api/upload', isGenerated: false, sourceType: 'uploaded', fileName: 'material' },
+  ai: { apiPath: '/api/ai/generate', isGenerated: true, sourceType: 'ai_generated', fileName: 'ai-generated' },
+  uploaded: { apiPath: '/api/upload', isGenerated: false, sourceType: 'uploaded', fileName: 'material' },
 };
 
 interface DeviceKindTraits {

@@ -1,9 +1,9 @@
 import type { MaterialTime } from './library-items';
 
 /** Smaller numbers are seconds: in milliseconds, they would be dates in early 1970. */
-const LEAST_MILLISECONDS = 10_000_000_000;
+const MIN_MILLISECONDS = 10_000_000_000;
 
-export const toMilliseconds = (time: number): number => (time < LEAST_MILLISECONDS ? time * 1000 : time);
+export const toMilliseconds = (time: number): number => (time < MIN_MILLISECONDS ? time * 1000 : time);
 
 /** Returns milliseconds since 1970, or 0 for a missing or invalid time. */
 export function materialTimeMs(time: MaterialTime | null | undefined): number {

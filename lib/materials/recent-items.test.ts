@@ -37,8 +37,8 @@ test.each([
     2,
   ],
   ['one without a URL is dropped', item('a'), item('b', { imageUrl: ' ' }), 1],
-])('merges recent images: %s', (_, one, other, count) => {
-  expect(mergeRecentMaterials([one, other])).toHaveLength(count);
+])('merges recent images: %s', (_, a, b, count) => {
+  expect(mergeRecentMaterials([a, b])).toHaveLength(count);
 });
 
 test('keeps the ten images that were last used or added', () => {

@@ -5,8 +5,8 @@ import { textOrNull } from '@/lib/utils/records';
 import { defaultMaterialName, effectiveLastUsedAt } from './desktop-items';
 import { desktopMaterialKind } from './kinds';
 import type { MaterialTime } from './library-items';
-import { isDesktopMaterialId, isLocalImageId } from './material-address';
 import { materialTimeMs } from './material-time';
+import { isDesktopMaterialId, isLocalImageId } from './material-url';
 
 export interface RecentMaterialItem {
   readonly id: string;
@@ -56,9 +56,9 @@ export function mergeRecentMaterials(items: Items): Items {
   for (const given of items) {
     const item = { ...given, id: given.id.trim(), imageUrl: given.imageUrl.trim() };
     if (!item.id || !item.imageUrl) continue;
-    const place = merged.findIndex((known) => isSameRecentMaterial(known, item));
-    const known = merged[place];
-    if (known) merged[place] = combine(known, item);
+    const index = merged.findIndex((known) => isSameRecentMaterial(known, item));
+    const known = merged[index];
+    if (known) merged[index] = combine(known, item);
     else merged.push(item);
   }
   return merged.sort((a, b) => recentSortTime(b) - recentSortTime(a)).slice(0, LIMIT);
@@ -81,26 +81,27 @@ export function isSameRecentMaterial(a: RecentMaterialItem, b: RecentMaterialIte
 
 function combine(known: RecentMaterialItem, item: RecentMaterialItem): RecentMaterialItem {
   const winner = chooseWinner(known, item);
-  const other = winner === known ? item : known;
+  const loser = winner === known ? item : known;
   return {
     ...winner,
-    lastUsedAt: chooseLater(winner.lastUsedAt, other.lastUsedAt),
-    createdAt: chooseLater(winner.createdAt, other.createdAt),
-    editSetId: winner.editSetId ?? other.editSetId ?? null,
-    displayName: winner.displayName ?? other.displayName ?? null,
-    desktopRemoteId: winner.desktopRemoteId ?? other.desktopRemoteId ?? null,
-    mimeType: winner.mimeType ?? other.mimeType ?? null,
+    lastUsedAt: chooseLater(winner.lastUsedAt, loser.lastUsedAt),
+    createdAt: chooseLater(winner.createdAt, loser.createdAt),
+    editSetId: winner.editSetId ?? loser.editSetId ?? null,
+    displayName: winner.displayName ?? loser.displayName ?? null,
+    desktopRemoteId: winner.desktopRemoteId ?? loser.desktopRemoteId ?? null,
+    mimeType: winner.mimeType ?? loser.mimeType ?? null,
   };
 }
 
 /** Prefers images in the host's store because they are also available offline. */
 function chooseWinner(known: RecentMaterialItem, item: RecentMaterialItem): RecentMaterialItem {
-  const isStored = ({ id, desktopRemoteId }: RecentMaterialItem) => isDesktopMaterialId(id) || Boolean(desktopRemoteId);
-  const isOfPage = ({ id }: RecentMaterialItem) => id.startsWith('local-');
-  if (isStored(known) !== isStored(item)) return isStored(known) ? known : item;
-  if (isOfPage(known) !== isOfPage(item)) return isOfPage(known) ? item : known;
+  const isOnDevice = ({ id, desktopRemoteId }: RecentMaterialItem) =>
+    isDesktopMaterialId(id) || Boolean(desktopRemoteId);
+  const isStoredByPage = ({ id }: RecentMaterialItem) => id.startsWith('local-');
+  if (isOnDevice(known) !== isOnDevice(item)) return isOnDevice(known) ? known : item;
+  if (isStoredByPage(known) !== isStoredByPage(item)) return isStoredByPage(known) ? item : known;
   return recentSortTime(item) >= recentSortTime(known) ? item : known;
 }
 
-const chooseLater = (own: RecentMaterialItem['lastUsedAt'], other: RecentMaterialItem['lastUsedAt']) =>
-  materialTimeMs(other) > materialTimeMs(own) ? other : own;
+const chooseLater = (a: RecentMaterialItem['lastUsedAt'], b: RecentMaterialItem['lastUsedAt']) =>
+  materialTimeMs(b) > materialTimeMs(a) ? b : a;

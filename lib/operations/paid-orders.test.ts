@@ -3,12 +3,12 @@ import { type OpenOrder, PaidOrders } from './paid-orders';
 
 const order = { path: '/api/ai/queue', account: 'user', choice: { prompt: 'A fox' }, body: {} } as const;
 
-function createMemory() {
-  let kept: readonly OpenOrder[] = [];
+function createStorage() {
+  let stored: readonly OpenOrder[] = [];
   return {
-    read: async () => kept,
+    read: async () => stored,
     write: async (_: string, orders: readonly OpenOrder[]) => {
-      kept = orders;
+      stored = orders;
     },
   };
 }
@@ -16,7 +16,7 @@ function createMemory() {
 test('repeats an order under the same id when its agent disconnected before the response', async () => {
   const agent = new AbortController();
   const sentIds: unknown[] = [];
-  const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {
+  const orders = new PaidOrders(createStorage(), async (_, { requestId }) => {
     sentIds.push(requestId);
     agent.abort();
     return { status: 200, data: { jobId: 'fox' } };
@@ -31,7 +31,7 @@ test('repeats an order under the same id when its agent disconnected before the 
 
 test('sends no order for an agent that has already disconnected, but sends its next attempt', async () => {
   const sentIds: unknown[] = [];
-  const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {
+  const orders = new PaidOrders(createStorage(), async (_, { requestId }) => {
     sentIds.push(requestId);
     return { status: 200, data: { jobId: 'fox' } };
   });
@@ -41,11 +41,11 @@ test('sends no order for an agent that has already disconnected, but sends its n
 });
 
 test('keeps the id of an order through a lost response and "too many requests"', async () => {
-  const answers = [502, 429, 200];
+  const statuses = [502, 429, 200];
   const sentIds: unknown[] = [];
-  const orders = new PaidOrders(createMemory(), async (_, { requestId }) => {
+  const orders = new PaidOrders(createStorage(), async (_, { requestId }) => {
     sentIds.push(requestId);
-    return { status: answers.shift() ?? 200, data: { jobId: 'fox' } };
+    return { status: statuses.shift() ?? 200, data: { jobId: 'fox' } };
   });
   const upscale = { ...order, path: '/api/ai/upscale-queue' } as const;
   for (const kind of ['lost', 'refused', 'taken']) expect(await orders.place(upscale)).toMatchObject({ kind });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -16,33 +16,33 @@ import {
 
 const readSide = (useServer = true) => getUserPreference('style_editor_position', 'right', useServer);
 
-const install = (answer: RemoteApiResponse | ((request: RemoteApiRequest) => Promise<RemoteApiResponse>)) => {
-  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
+const install = (response: RemoteApiResponse | ((request: RemoteApiRequest) => Promise<RemoteApiResponse>)) => {
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': response });
   return { methods: () => host.calls('api.request').map(([{ method }]) => method) };
 };
 
-/** Responds to GETs when the test calls `answerRead`, and to POSTs immediately. */
-function installSlowReads(answer: unknown) {
+/** Responds to GETs when the test calls `respondToRead`, and to POSTs immediately. */
+function installSlowReads(body: unknown) {
   const read = Promise.withResolvers<void>();
   const host = install(async ({ method }) => {
     if (method === 'GET') await read.promise;
-    return sampleAnswer(answer);
+    return sampleResponse(body);
   });
-  return { ...host, answerRead: read.resolve };
+  return { ...host, respondToRead: read.resolve };
 }
 
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
 
 test('shares one request between two readers, and copies the values of the account to this device', async () => {
-  const service = install(sampleAnswer({ preferences: { style_editor_position: 'left' } }));
+  const service = install(sampleResponse({ preferences: { style_editor_position: 'left' } }));
   expect(await Promise.all([readSide(), readSide()])).toEqual(['left', 'left']);
   expect(service.methods()).toEqual(['GET']);
   expect(await readSide(false)).toBe('left');
 });
 
 test('replaces a value that the account lacks with the one on this device, or with the default when several are read', async () => {
-  install(sampleAnswer({ preferences: { privacy_cloud_sync: 'false' } }));
+  install(sampleResponse({ preferences: { privacy_cloud_sync: 'false' } }));
   localStorage.setItem('privacy_analytics', 'false');
   localStorage.setItem('style_editor_position', '');
   expect(await readSide()).toBe('');
@@ -61,7 +61,7 @@ test('does not overwrite a value that was written while the account was being re
   const reading = readSide();
   await vi.waitFor(() => expect(service.methods()).toEqual(['GET']));
   expect(await setUserPreference('style_editor_position', 'right', true)).toBe(true);
-  service.answerRead();
+  service.respondToRead();
   expect(await reading).toBe('right');
   expect(localStorage.getItem('style_editor_position')).toBe('right');
 });
@@ -71,7 +71,7 @@ test('does not read the account while a value is being written', async () => {
   const service = install(() => write.promise);
   const writing = setUserPreference('style_editor_position', 'left', true);
   expect(await readSide()).toBe('left');
-  write.resolve(sampleAnswer(''));
+  write.resolve(sampleResponse(''));
   await writing;
   expect(service.methods()).toEqual(['POST']);
 });
@@ -81,13 +81,13 @@ test('drops a response for the previous user', async () => {
   const reading = readSide();
   await vi.waitFor(() => expect(service.methods()).toEqual(['GET']));
   useSessionStore.getState().setSession(sampleSession(crypto.randomUUID()));
-  service.answerRead();
+  service.respondToRead();
   expect(await reading).toBe('right');
   expect(await readSide()).toBe('left');
 });
 
 test("moves a guest's app name to the first account, and hides it from all other users", async () => {
-  install(sampleAnswer({ preferences: {} }));
+  install(sampleResponse({ preferences: {} }));
   const readNameOf = (userId: string | null) => {
     useSessionStore.getState().setSession(userId ? sampleSession(userId) : null);
     return getUserPreference('react_native_ios_app_name', '', userId !== null);
@@ -99,13 +99,13 @@ test("moves a guest's app name to the first account, and hides it from all other
   expect(names).toEqual(['SecretBankApp', '', '', 'SecretBankApp']);
 
   localStorage.setItem('react_native_ios_app_name', 'NextApp'); // where earlier versions stored it for all users
-  install(sampleAnswer({ preferences: { react_native_ios_app_name: 'NextApp' } }));
+  install(sampleResponse({ preferences: { react_native_ios_app_name: 'NextApp' } }));
   expect([await readNameOf('eve'), await readNameOf(null)]).toEqual(['NextApp', '']);
 });
 
 test('keeps values that the service rejects on this device, and reports the failure', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-  install(sampleAnswer('', 401));
+  install(sampleResponse('', 401));
   expect(await readSide()).toBe('right');
   expect(log).not.toHaveBeenCalled();
   expect(await setUserPreferences({ privacy_cloud_sync: 'false' }, true)).toBe(false);
@@ -116,7 +116,7 @@ test('keeps values that the service rejects on this device, and reports the fail
 test('applies the privacy choices of an account from the sign-in on', async () => {
   localStorage.setItem('privacy-cloud-sync', 'false');
   let preferences: object = { privacy_analytics: 'false' };
-  install(async () => sampleAnswer({ preferences }));
+  install(async () => sampleResponse({ preferences }));
   await readSide();
   const signIn = () => useSessionStore.getState().setSession(sampleSession(crypto.randomUUID()));
   signIn();
@@ -128,7 +128,7 @@ test('applies the privacy choices of an account from the sign-in on', async () =
 
 test("restores a user's choices while the service is unavailable, and treats those of a new user as unknown", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { methods } = install(sampleAnswer('', 500));
+  const { methods } = install(sampleResponse('', 500));
   const signInAs = (userId: string) => useSessionStore.getState().setSession(sampleSession(userId));
   signInAs('eve');
   await savePrivacyChoices({ cloudSyncEnabled: false, analyticsEnabled: true }, true);
@@ -147,11 +147,11 @@ test('applies a choice that could not be sent until the account has received it'
   vi.spyOn(console, 'error').mockImplementation(() => {});
   useSessionStore.getState().setSession(sampleSession('ada'));
   let status = 500;
-  const ofAccount = { privacy_cloud_sync: 'true' };
+  const serverPreferences = { privacy_cloud_sync: 'true' };
   const { methods } = install(async ({ method, body }) => {
-    if (method === 'GET') return sampleAnswer({ preferences: ofAccount });
-    if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
-    return sampleAnswer('', status);
+    if (method === 'GET') return sampleResponse({ preferences: serverPreferences });
+    if (status === 200 && body.kind === 'text') Object.assign(serverPreferences, JSON.parse(body.text).preferences);
+    return sampleResponse('', status);
   });
   expect(await savePrivacyChoices({ cloudSyncEnabled: false, analyticsEnabled: true }, true)).toBe(false);
   expect(isCloudSyncAllowed()).toBe(false);
@@ -159,9 +159,9 @@ test('applies a choice that could not be sent until the account has received it'
   status = 200;
   await readSide();
   expect(isCloudSyncAllowed()).toBe(false);
-  await vi.waitFor(() => expect(ofAccount.privacy_cloud_sync).toBe('false'));
+  await vi.waitFor(() => expect(serverPreferences.privacy_cloud_sync).toBe('false'));
 
-  ofAccount.privacy_cloud_sync = 'true'; // on another device
+  serverPreferences.privacy_cloud_sync = 'true'; // on another device
   await vi.waitFor(async () => {
     await readSide();
     expect(isCloudSyncAllowed()).toBe(true);
@@ -172,37 +172,39 @@ test('applies a choice that could not be sent until the account has received it'
 test('does not undo a prohibition from another device by sending an earlier permission late', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let status = 200;
-  const ofAccount = { privacy_cloud_sync: 'true', privacy_analytics: 'true' };
+  const serverPreferences = { privacy_cloud_sync: 'true', privacy_analytics: 'true' };
   install(async ({ method, body }) => {
-    if (method === 'GET') return sampleAnswer({ preferences: ofAccount });
-    if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
-    return sampleAnswer('', status);
+    if (method === 'GET') return sampleResponse({ preferences: serverPreferences });
+    if (status === 200 && body.kind === 'text') Object.assign(serverPreferences, JSON.parse(body.text).preferences);
+    return sampleResponse('', status);
   });
   useSessionStore.getState().setSession(sampleSession('ida'));
   await vi.waitFor(() => expect(readKnownChoices()).toEqual({ cloudSyncEnabled: true, analyticsEnabled: true }));
   status = 500;
   expect(await savePrivacyChoices({ cloudSyncEnabled: true, analyticsEnabled: false }, true)).toBe(false);
 
-  ofAccount.privacy_cloud_sync = 'false'; // on another device
+  serverPreferences.privacy_cloud_sync = 'false'; // on another device
   status = 200;
   expect(await isCloudCopyAllowed('user:ida')).toBe(false);
-  await vi.waitFor(() => expect(ofAccount).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }));
+  await vi.waitFor(() =>
+    expect(serverPreferences).toEqual({ privacy_cloud_sync: 'false', privacy_analytics: 'false' }),
+  );
 });
 
 test('sends the privacy choices to the account and applies them on this page, even if web storage is full', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   useSessionStore.getState().setSession(sampleSession('max'));
-  const ofAccount = { privacy_cloud_sync: 'true' };
+  const serverPreferences = { privacy_cloud_sync: 'true' };
   install(async ({ method, body }) => {
-    if (method === 'POST' && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
-    return sampleAnswer({ preferences: ofAccount });
+    if (method === 'POST' && body.kind === 'text') Object.assign(serverPreferences, JSON.parse(body.text).preferences);
+    return sampleResponse({ preferences: serverPreferences });
   });
   vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
     throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
   });
   expect(await savePrivacyChoices({ cloudSyncEnabled: false }, true)).toBe(true);
-  expect([ofAccount.privacy_cloud_sync, isCloudSyncAllowed()]).toEqual(['false', false]);
+  expect([serverPreferences.privacy_cloud_sync, isCloudSyncAllowed()]).toEqual(['false', false]);
   expect(await savePrivacyChoices({ cloudSyncEnabled: false }, false)).toBe(false);
   vi.restoreAllMocks();
   await savePrivacyChoices({ cloudSyncEnabled: true }, false);
@@ -211,11 +213,11 @@ test('sends the privacy choices to the account and applies them on this page, ev
 test('never sends a lost permission late, but drops the pending prohibition that it revokes', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let status = 500;
-  const ofAccount = { privacy_cloud_sync: 'false' };
+  const serverPreferences = { privacy_cloud_sync: 'false' };
   install(async ({ method, body }) => {
-    if (method === 'GET') return sampleAnswer({ preferences: ofAccount });
-    if (status === 200 && body.kind === 'text') Object.assign(ofAccount, JSON.parse(body.text).preferences);
-    return sampleAnswer('', status);
+    if (method === 'GET') return sampleResponse({ preferences: serverPreferences });
+    if (status === 200 && body.kind === 'text') Object.assign(serverPreferences, JSON.parse(body.text).preferences);
+    return sampleResponse('', status);
   });
   localStorage.setItem('glimbra-unsaved-preferences:mia', '{"privacy_cloud_sync":"true"}'); // by an earlier version
   useSessionStore.getState().setSession(sampleSession('mia'));
@@ -224,7 +226,7 @@ test('never sends a lost permission late, but drops the pending prohibition that
   expect(await isCloudCopyAllowed('user:mia')).toBe(false);
   expect(isCloudSyncAllowed()).toBe(false);
 
-  ofAccount.privacy_cloud_sync = 'true'; // on another device
+  serverPreferences.privacy_cloud_sync = 'true'; // on another device
   await readSide();
   expect(await isCloudCopyAllowed('user:mia')).toBe(true);
 });

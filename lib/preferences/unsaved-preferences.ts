@@ -27,8 +27,8 @@ export function addUnsavedPreferences(userId: string, values: PreferenceMap): vo
 
 /** Removes values that have been saved, except those that have changed since. */
 export function removeUnsavedPreferences(userId: string, saved: PreferenceMap): void {
-  const left = Object.entries(readUnsavedPreferences(userId)).filter(([name, value]) => saved[name] !== value);
-  write(userId, Object.fromEntries(left));
+  const remaining = Object.entries(readUnsavedPreferences(userId)).filter(([name, value]) => saved[name] !== value);
+  write(userId, Object.fromEntries(remaining));
 }
 
 function omitPermissions(values: PreferenceMap): PreferenceMap {

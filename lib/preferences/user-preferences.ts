@@ -27,8 +27,8 @@ export async function getUserPreference(
   fallback: string,
   useServer: boolean,
 ): Promise<string> {
-  const ofAccount = useServer ? await readServerPreferences() : null;
-  const value = ofAccount?.[name];
+  const serverPreferences = useServer ? await readServerPreferences() : null;
+  const value = serverPreferences?.[name];
   if (value !== undefined) {
     writeLocally(name, value);
     return value;
@@ -42,10 +42,10 @@ export async function getUserPreferences(
   fallbacks: Partial<PreferenceMap>,
   useServer: boolean,
 ): Promise<PreferenceMap> {
-  const ofAccount = useServer ? await readServerPreferences() : null;
+  const serverPreferences = useServer ? await readServerPreferences() : null;
   const read = (name: UserPreferenceName) => {
-    if (!ofAccount) return readLocally(name);
-    const value = ofAccount[name];
+    if (!serverPreferences) return readLocally(name);
+    const value = serverPreferences[name];
     if (value !== undefined) writeLocally(name, value);
     return value;
   };

@@ -8,17 +8,17 @@ export function freezeClock(): void {
 
 /** `AbortSignal.timeout` signals only time out when the returned function is called. It returns how many did. */
 export function freezeTimeouts(): () => number {
-  let limits: AbortController[] = [];
+  let controllers: AbortController[] = [];
   const timeout = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => {
-    const limit = new AbortController();
-    limits.push(limit);
-    return limit.signal;
+    const controller = new AbortController();
+    controllers.push(controller);
+    return controller.signal;
   });
   onTestFinished(() => timeout.mockRestore());
   return () => {
-    const ended = limits;
-    limits = [];
-    for (const limit of ended) limit.abort(new DOMException('Too late', 'TimeoutError'));
-    return ended.length;
+    const aborted = controllers;
+    controllers = [];
+    for (const controller of aborted) controller.abort(new DOMException('Too late', 'TimeoutError'));
+    return aborted.length;
   };
 }

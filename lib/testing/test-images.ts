@@ -1,7 +1,7 @@
 // Paints images for tests that run in a page, and reads the pixels of results.
 
 /** A data URL of an image that `draw` paints. */
-export function paintPicture(width: number, height: number, draw: (context: CanvasRenderingContext2D) => void): string {
+export function paintImage(width: number, height: number, draw: (context: CanvasRenderingContext2D) => void): string {
   const canvas = document.createElement('canvas');
   canvas.width = width;
   canvas.height = height;
@@ -11,7 +11,7 @@ export function paintPicture(width: number, height: number, draw: (context: Canv
 }
 
 export function paintArea(color: string, width = 64, height = width): string {
-  return paintPicture(width, height, (context) => {
+  return paintImage(width, height, (context) => {
     context.fillStyle = color;
     context.fillRect(0, 0, width, height);
   });
@@ -24,8 +24,8 @@ export interface Pixels {
   at(x: number, y: number): number[];
 }
 
-export async function readPixels(picture: ImageBitmapSource): Promise<Pixels> {
-  const bitmap = await createImageBitmap(picture);
+export async function readPixels(image: ImageBitmapSource): Promise<Pixels> {
+  const bitmap = await createImageBitmap(image);
   const { width, height } = bitmap;
   const context = new OffscreenCanvas(width, height).getContext('2d');
   context?.drawImage(bitmap, 0, 0);

@@ -7,6 +7,6 @@ const TABLE = Int32Array.from({ length: 256 }, (_, byte) => {
 /** Returns the checksum that each chunk of a PNG needs. */
 export function getCrc32(bytes: Uint8Array): number {
   let sum = -1;
-  for (let at = 0; at < bytes.length; at++) sum = (TABLE[(sum ^ (bytes[at] ?? 0)) & 255] ?? 0) ^ (sum >>> 8);
+  for (let i = 0; i < bytes.length; i++) sum = (TABLE[(sum ^ (bytes[i] ?? 0)) & 255] ?? 0) ^ (sum >>> 8);
   return ~sum >>> 0;
 }

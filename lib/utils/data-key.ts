@@ -7,5 +7,4 @@ export function toDataKey(value: unknown): string {
   );
 }
 
-export const isSameData = (one: unknown, other: unknown): boolean =>
-  one === other || toDataKey(one) === toDataKey(other);
+export const isSameData = (a: unknown, b: unknown): boolean => a === b || toDataKey(a) === toDataKey(b);

@@ -22,9 +22,9 @@ test.each([
   expect(describeServiceFailure(error, { network: 'offline', serverError: 'trouble' })).toBe(text);
 });
 
-function parse(answer: string): Error {
+function parse(text: string): Error {
   try {
-    return JSON.parse(answer);
+    return JSON.parse(text);
   } catch (error) {
     return error as Error;
   }

@@ -1,8 +1,8 @@
-const PER_BYTE_MS = 100;
+const MS_PER_BYTE = 100;
 
 /**
  * Milliseconds for which a notice must stay visible. People with dyslexia read about ten letters a second. Bytes are
  * counted rather than letters because a Chinese, Japanese or Korean character carries more meaning and has more bytes.
  */
-export const getReadingTime = (text: string, atLeast: number): number =>
-  Math.max(atLeast, new TextEncoder().encode(text).length * PER_BYTE_MS);
+export const getReadingTime = (text: string, minMs: number): number =>
+  Math.max(minMs, new TextEncoder().encode(text).length * MS_PER_BYTE);

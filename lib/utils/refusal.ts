@@ -4,8 +4,8 @@ import { isRecord, nonEmptyText, toText } from './records';
 type Fields = Readonly<Record<string, unknown>>;
 
 /** The fields of a JSON response, or an empty record when the body can't be parsed. */
-export async function readFields(answer: Pick<Response, 'json'>): Promise<Fields> {
-  const read: unknown = await answer.json().catch(() => null);
+export async function readFields(response: Pick<Response, 'json'>): Promise<Fields> {
+  const read: unknown = await response.json().catch(() => null);
   return isRecord(read) ? read : {};
 }
 

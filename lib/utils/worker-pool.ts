@@ -1,5 +1,5 @@
 /** The message with which a pool's worker responds to a request. */
-export type WorkerAnswer<Result = unknown> = { readonly result: Result } | { readonly error: unknown };
+export type WorkerResponse<Result = unknown> = { readonly result: Result } | { readonly error: unknown };
 
 export const MAX_WORKERS = Math.min(8, globalThis.navigator?.hardwareConcurrency || 1);
 
@@ -19,7 +19,7 @@ export interface PoolWorker {
 interface PoolLimits<Request> {
   readonly workers?: number;
   /** The time limit of a request, counted from when a worker starts on it. After that, the worker is terminated. */
-  readonly workMs?: (request: Request) => number;
+  readonly timeoutMs?: (request: Request) => number;
 }
 
 /**
@@ -49,7 +49,7 @@ export class WorkerPool<Request> {
       signal?.throwIfAborted();
       const worker = this.idle.pop() ?? this.start();
       try {
-        const result = await ask<Result>(worker, request, this.limit(request, signal), transfer);
+        const result = await sendRequest<Result>(worker, request, this.addTimeout(request, signal), transfer);
         this.idle.push(worker);
         return result;
       } finally {
@@ -59,48 +59,48 @@ export class WorkerPool<Request> {
       const next = this.waiting.shift();
       if (next) next();
       else this.busy--;
-      this.rest();
+      this.scheduleTermination();
     }
   }
 
-  private limit(request: Request, signal: AbortSignal | undefined): AbortSignal | undefined {
-    const workMs = this.limits.workMs?.(request);
-    if (workMs === undefined) return signal;
-    return AbortSignal.any([AbortSignal.timeout(workMs), ...(signal ? [signal] : [])]);
+  private addTimeout(request: Request, signal: AbortSignal | undefined): AbortSignal | undefined {
+    const timeoutMs = this.limits.timeoutMs?.(request);
+    if (timeoutMs === undefined) return signal;
+    return AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]);
   }
 
   /** Terminates the idle workers. Later requests start new ones. */
-  endIdle(): void {
+  terminateIdle(): void {
     for (const worker of this.idle) worker.terminate();
     this.idle = [];
   }
 
-  private rest(): void {
+  private scheduleTermination(): void {
     clearTimeout(this.idleTimer);
-    this.idleTimer = setTimeout(() => this.endIdle(), IDLE_MS);
+    this.idleTimer = setTimeout(() => this.terminateIdle(), IDLE_MS);
   }
 }
 
-async function ask<Result>(
+async function sendRequest<Result>(
   worker: PoolWorker,
   request: unknown,
   signal: AbortSignal | undefined,
   transfer: Transferable[],
 ): Promise<Result> {
   const end = new AbortController();
-  const answer = new Promise<WorkerAnswer<Result>>((resolve, reject) => {
-    const until = { signal: end.signal };
-    worker.addEventListener('message', ({ data }: MessageEvent<WorkerAnswer<Result>>) => resolve(data), until);
+  const response = new Promise<WorkerResponse<Result>>((resolve, reject) => {
+    const options = { signal: end.signal };
+    worker.addEventListener('message', ({ data }: MessageEvent<WorkerResponse<Result>>) => resolve(data), options);
     worker.addEventListener(
       'error',
       ({ message }) => reject(new Error(message || 'The worker could not start')),
-      until,
+      options,
     );
-    signal?.addEventListener('abort', () => reject(signal.reason), until);
+    signal?.addEventListener('abort', () => reject(signal.reason), options);
     worker.postMessage(request, transfer);
   });
   try {
-    const settled = await answer;
+    const settled = await response;
     if ('error' in settled) throw settled.error;
     return settled.result;
   } finally {

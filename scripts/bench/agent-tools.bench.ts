@@ -12,10 +12,10 @@ export async function run() {
   const call = async (name: string, args: object = {}) => {
     const body = JSON.stringify({ jsonrpc: '2.0', id: 1, method: 'tools/call', params: { name, arguments: args } });
     const response = await fetch(endpoint, { method: 'POST', headers: { Authorization: `Bearer ${token}` }, body });
-    const answer = (await response.json()) as {
+    const message = (await response.json()) as {
       readonly result: { readonly structuredContent: { readonly material: { readonly id: string } } };
     };
-    return answer.result.structuredContent;
+    return message.result.structuredContent;
   };
   const median = async (count: number, work: (index: number) => Promise<unknown>) => {
     const times: number[] = [];
@@ -35,7 +35,7 @@ export async function run() {
   const restyle = (iconScale: number) => call('glimbra_style_update', { processingOptions: { iconScale } });
   const report = (name: string, time: number) => console.log(`${name.padEnd(44)} ${time.toFixed(1).padStart(8)} ms`);
   await call('glimbra_preview_render', { size: 512 }); // starts the hidden page that draws
-  report('a request without a tool', await median(50, () => fetch(endpoint).then((answer) => answer.text())));
+  report('a request without a tool', await median(50, () => fetch(endpoint).then((response) => response.text())));
   report('a style change (asked: 5 ms)', await median(50, restyle));
   const draw = async (index: number) => {
     await restyle(index + 50);

@@ -18,8 +18,8 @@ const pieces = LONG_TEXT.match(/[\s\S]{1,16}/g) ?? [];
 
 export async function openConversation(length: number): Promise<void> {
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
-  window.fetch = async (address) =>
-    String(address).endsWith('/chat') ? new Response(streamAnswer()) : Response.json({}, { status: 404 });
+  window.fetch = async (url) =>
+    String(url).endsWith('/chat') ? new Response(streamResponse()) : Response.json({}, { status: 404 });
   const box = document.body.appendChild(document.createElement('div'));
   box.style.cssText = 'display: flex; height: 100vh';
   const chat = create(AgentChat, { session: sampleSession('ada'), agentAuthToken: 'token' });
@@ -37,7 +37,7 @@ export async function openConversation(length: number): Promise<void> {
   await pause(2000);
 }
 
-function streamAnswer(): ReadableStream<Uint8Array> {
+function streamResponse(): ReadableStream<Uint8Array> {
   const encoder = new TextEncoder();
   const left = [...pieces];
   return new ReadableStream({
@@ -56,14 +56,14 @@ export async function streamLongAnswer(): Promise<Record<'still' | 'streaming', 
     await pause(pieces.length * PIECE_MS);
   });
   const { pause: streaming } = await watchPage(async () => {
-    say('#long');
+    sendMessage('#long');
     await waitFor(() => useAgentStore.getState().isStreaming);
     await waitFor(() => !useAgentStore.getState().isStreaming);
   });
   return { still, streaming };
 }
 
-function say(text: string): void {
+function sendMessage(text: string): void {
   const box = document.querySelector('textarea');
   Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(box, text);
   box?.dispatchEvent(new Event('input', { bubbles: true }));

@@ -5,16 +5,17 @@ import styles from '@/app/root.css?inline';
 import { BasicEditDialog } from '@/components/ai/tools/basic-edit/BasicEditDialog';
 import { TooltipProvider } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
-import { nextFrame, paintPicture, pause, runFrames, waitFor } from './frames.page';
+import { nextFrame, paintImage, pause, runFrames, waitFor } from './frames.page';
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
-const findButton = (text: string) => [...document.querySelectorAll('button')].find((one) => one.textContent === text);
+const findButton = (text: string) =>
+  [...document.querySelectorAll('button')].find((button) => button.textContent === text);
 const isWaiting = () => find('canvas')?.parentElement?.querySelector('[style*="wait"]') != null;
 
 /** Opens an image of `side` pixels. Resolves to the milliseconds until it can be edited. */
 export async function openDialog(side: number): Promise<number> {
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
-  const image = URL.createObjectURL(await paintPicture(side));
+  const image = URL.createObjectURL(await paintImage(side));
   const dialog = create(BasicEditDialog, { open: true, onOpenChange: () => {}, sourceImageUrl: image });
   const start = performance.now();
   createRoot(document.body.appendChild(document.createElement('div'))).render(

@@ -8,7 +8,7 @@ import { TooltipProvider } from '@/components/ui';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets, getPreset } from '@/lib/generator/presets';
 import { useEditorStore } from '@/stores/editor';
-import { paintPicture, pause, runFrames, waitFor } from './frames.page';
+import { paintImage, pause, runFrames, waitFor } from './frames.page';
 
 function Editor({ image }: { readonly image: string }) {
   const editor = useEditorStore();
@@ -45,10 +45,10 @@ function Editor({ image }: { readonly image: string }) {
 export async function openEditor(side: number): Promise<void> {
   document.head.append(Object.assign(document.createElement('style'), { textContent: styles }));
   const root = document.body.appendChild(document.createElement('div'));
-  const image = URL.createObjectURL(await paintPicture(side));
+  const image = URL.createObjectURL(await paintImage(side));
   const editor = create(TooltipProvider, null, create(Editor, { image }));
   createRoot(root).render(create(TestLanguage, null, editor));
-  await waitFor(() => findPictures().some(({ complete, naturalWidth }) => complete && naturalWidth > 0));
+  await waitFor(() => findImages().some(({ complete, naturalWidth }) => complete && naturalWidth > 0));
   await pause(3000);
 }
 
@@ -77,8 +77,8 @@ export async function timeTiles(presets: readonly string[]) {
       return sum + Math.min(20, new Set(sizes.map(({ width, height }) => `${width}x${height}`)).size);
     }, 0);
   const areThere = () => {
-    const pictures = findPictures();
-    return pictures.length === count && pictures.every(({ complete }) => complete);
+    const images = findImages();
+    return images.length === count && images.every(({ complete }) => complete);
   };
   await waitFor(areThere);
   const times: number[] = [];
@@ -86,26 +86,26 @@ export async function timeTiles(presets: readonly string[]) {
     const start = performance.now();
     // Each run needs a new style because a known one would be served from the cache.
     useEditorStore.getState().updateIconScale(++lastScale);
-    await waitFor(() => findPictures().length === 0);
+    await waitFor(() => findImages().length === 0);
     await waitFor(areThere);
     times.push(performance.now() - start);
   }
-  return { time: times.sort((a, b) => a - b)[2] ?? 0, pictures: new Set(findPictures().map(({ src }) => src)).size };
+  return { time: times.sort((a, b) => a - b)[2] ?? 0, pictures: new Set(findImages().map(({ src }) => src)).size };
 }
 
 /** Milliseconds that the browser takes to scale and encode the same images one by one, without any style. */
 export async function timeCanvases(preset: string): Promise<number> {
-  const picture = await createImageBitmap(await paintPicture(1024));
+  const bitmap = await createImageBitmap(await paintImage(1024));
   const sizes = new Set(getPreset(preset)?.sizes.map(({ width }) => width));
   const start = performance.now();
   for (const side of sizes) {
     const canvas = new OffscreenCanvas(side, side);
-    canvas.getContext('2d')?.drawImage(picture, 0, 0, side, side);
+    canvas.getContext('2d')?.drawImage(bitmap, 0, 0, side, side);
     await canvas.convertToBlob();
   }
   return performance.now() - start;
 }
 
-function findPictures(): HTMLImageElement[] {
+function findImages(): HTMLImageElement[] {
   return [...document.querySelectorAll('img')];
 }

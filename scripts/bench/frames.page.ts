@@ -24,7 +24,7 @@ export function pause(milliseconds: number): Promise<unknown> {
 }
 
 /** An image with as much detail as a generated one. */
-export async function paintPicture(side: number): Promise<Blob> {
+export async function paintImage(side: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(side, side);
   const context = canvas.getContext('2d');
   for (let spot = 0; context && spot < 4000; spot++) {

@@ -1,7 +1,7 @@
 // Loads, traces and exports a set of 208 icons: thirteen single-colour sheets.
 import type { IconSetCropSheet } from '@/lib/icon-set/crops';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
-import { drawIconSheet } from '@/service/pictures/icon-sheet';
+import { drawIconSheet } from '@/service/images/icon-sheet';
 import type { PageTime } from './pack-time';
 import { openPage } from './page';
 

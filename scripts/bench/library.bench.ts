@@ -63,10 +63,8 @@ async function fillLibrary(store: DesktopStore): Promise<void> {
   for (let index = 0; index < FILES; index++) {
     const colour = { r: (index * 37) % 256, g: (index * 91) % 256, b: (index * 53) % 256 };
     const noise = { type: 'gaussian', mean: 128, sigma: 12 } as const;
-    const picture = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: colour, noise } }).tint(
-      colour,
-    );
-    const bytes = new Uint8Array(await picture.png({ compressionLevel: 1 }).toBuffer());
+    const image = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: colour, noise } }).tint(colour);
+    const bytes = new Uint8Array(await image.png({ compressionLevel: 1 }).toBuffer());
     await store.importMaterialBytes(bytes, { fileName: `picture-${index}.png` });
   }
   const columns = store.db.prepare<[], string>("SELECT name FROM pragma_table_info('materials')").pluck().all();

@@ -1,7 +1,7 @@
 // Measures in the page how fast the materials library opens, scrolls and searches.
-import { nextFrame, paintPicture, pause } from './frames.page';
+import { nextFrame, paintImage, pause } from './frames.page';
 
-const PICTURES = 10_000;
+const IMAGE_COUNT = 10_000;
 const FILES = 200;
 /** `.scroll-knob` excludes the strip of recent images, which has the same kind of tiles. */
 const TILE = '.scroll-knob [data-index]';
@@ -11,12 +11,12 @@ let view = { place: new DOMRect(), side: 0 };
 
 /** Milliseconds from the click until the first row of images is drawn. */
 export async function timeOpening(): Promise<number> {
-  const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Full Library');
+  const button = [...document.querySelectorAll('button')].find((candidate) => candidate.textContent === 'Full Library');
   const start = performance.now();
   button?.click();
   for (;;) {
-    const pictures = [...document.querySelectorAll<HTMLImageElement>(`${TILE} img`)].slice(0, 6);
-    if (pictures.length === 6 && pictures.every(({ complete, naturalWidth }) => complete && naturalWidth > 0)) break;
+    const images = [...document.querySelectorAll<HTMLImageElement>(`${TILE} img`)].slice(0, 6);
+    if (images.length === 6 && images.every(({ complete, naturalWidth }) => complete && naturalWidth > 0)) break;
     await nextFrame();
   }
   await nextFrame();
@@ -31,17 +31,17 @@ export async function timeOpening(): Promise<number> {
 /** Replaces the application with a plain list of the same size, with as many images of the same size. */
 export async function showPlainPictures(): Promise<void> {
   const { place, side } = view;
-  const files = await Promise.all(Array.from({ length: FILES }, () => paintPicture(384)));
+  const files = await Promise.all(Array.from({ length: FILES }, () => paintImage(384)));
   const urls = files.map((file) => URL.createObjectURL(file));
   const list = document.createElement('div');
   list.className = 'scroll-knob';
   list.style.cssText = `position: fixed; left: ${place.x}px; top: ${place.y}px; width: ${place.width}px;
     height: ${place.height}px; overflow: hidden scroll; background: #222`;
-  for (let index = 0; index < PICTURES; index++) {
-    const picture = new Image(side, side);
-    picture.src = urls[index % FILES] ?? '';
-    picture.style.cssText = 'margin: 0 12px 12px 0; vertical-align: top';
-    list.append(picture);
+  for (let index = 0; index < IMAGE_COUNT; index++) {
+    const image = new Image(side, side);
+    image.src = urls[index % FILES] ?? '';
+    image.style.cssText = 'margin: 0 12px 12px 0; vertical-align: top';
+    list.append(image);
   }
   const body = document.createElement('body');
   body.append(list);

@@ -4,15 +4,15 @@ import { getAllPresets } from '@/lib/generator/presets';
 import type { PackTime, PageTime } from './pack-time';
 import { openPage } from './page';
 
-const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" width="1024" height="1024">
+const SVG = `<svg xmlns="http://www.w3.org/2000/svg" width="1024" height="1024">
 <defs><linearGradient id="paint" x1="0" y1="0" x2="1" y2="1">
 <stop offset="0" stop-color="#ff7a00"/><stop offset="1" stop-color="#7a00ff"/></linearGradient></defs>
 <rect x="40" y="40" width="944" height="944" rx="220" fill="url(#paint)"/>
 <circle cx="512" cy="512" r="260" fill="#fff" fill-opacity="0.85"/><path d="M400 380L700 512L400 644Z" fill="#222"/></svg>`;
 
 export async function run(): Promise<void> {
-  const picture = await sharp(Buffer.from(PICTURE)).png().toBuffer();
-  const source = `data:image/png;base64,${picture.toString('base64')}`;
+  const png = await sharp(Buffer.from(SVG)).png().toBuffer();
+  const source = `data:image/png;base64,${png.toString('base64')}`;
 
   const iconPage = await openPage('scripts/bench/pack.page.ts');
   const icon = await iconPage.run<number>('makeIcon', source, 180);
@@ -27,7 +27,7 @@ export async function run(): Promise<void> {
   const glassPage = await openPage('scripts/bench/pack.page.ts');
   const glass = await glassPage.run<PageTime>('exportGlass', source);
   await glassPage.close();
-  const reference = await timeSharp(picture);
+  const reference = await timeSharp(png);
 
   const share = (pack.milliseconds / reference.milliseconds).toFixed(2);
   console.log(`  one 180-pixel icon, cold    ${icon.toFixed(0)} ms`);
@@ -47,12 +47,12 @@ async function makePhoto(): Promise<string> {
   return `data:image/jpeg;base64,${photo.toString('base64')}`;
 }
 
-async function timeSharp(picture: Buffer): Promise<PackTime> {
+async function timeSharp(png: Buffer): Promise<PackTime> {
   const sizes = getAllPresets().flatMap((preset) => preset.sizes);
   const start = performance.now();
   let bytes = 0;
   for (const { width, height } of sizes) {
-    const file = await sharp(picture).resize(width, height).png({ palette: true, quality: 80 }).toBuffer();
+    const file = await sharp(png).resize(width, height).png({ palette: true, quality: 80 }).toBuffer();
     bytes += file.length;
   }
   return { milliseconds: performance.now() - start, bytes };

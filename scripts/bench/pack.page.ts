@@ -31,9 +31,9 @@ export async function makeIcon(source: string, size: number): Promise<number> {
 
 /** Milliseconds from a photo's URL to its first icon. */
 export async function makeIconOfPhoto(photo: string): Promise<number> {
-  const address = URL.createObjectURL(await (await fetch(photo)).blob());
+  const url = URL.createObjectURL(await (await fetch(photo)).blob());
   const start = performance.now();
-  await generateIconPNG(await loadRenderSource(address), 180, createDefaultProcessingOptions());
+  await generateIconPNG(await loadRenderSource(url), 180, createDefaultProcessingOptions());
   return performance.now() - start;
 }
 

@@ -61,12 +61,12 @@ async function timeEmptyWindow(profileFolder: string, stayMs = 0): Promise<numbe
     profileFolder,
     display: 'x11',
     size: { width: 1360, height: 900 },
-    startAddress: 'data:text/html,Empty',
+    startUrl: 'data:text/html,Empty',
     pageHost: 'renderer.glimbra.localhost',
     pagePort: 1,
     opensTestPort: true,
   });
-  const page = await findPage(profileFolder, (one) => one.url().startsWith('data:'));
+  const page = await findPage(profileFolder, (candidate) => candidate.url().startsWith('data:'));
   const time = (await waitFor(page, PAINTED)) - start;
   await wait(stayMs);
   await browser.close();

@@ -30,7 +30,7 @@ afterAll(async () => {
   vi.unstubAllEnvs();
 });
 
-const ask = (path: string, page: string, body?: object) =>
+const request = (path: string, page: string, body?: object) =>
   fetch(origin + path, {
     redirect: 'manual',
     method: body ? 'POST' : 'GET',
@@ -47,25 +47,25 @@ test.each([
   ['/desktop/', '/api/auth/config', 404],
   ['/gallery/ai.html', '/api/auth/config', 404],
 ])('a request from %s for %s gets status %i', async (page, path, status) => {
-  expect((await ask(path, page)).status).toBe(status);
+  expect((await request(path, page)).status).toBe(status);
 });
 
 test("redirects from the site's first page to the editor", async () => {
-  const answer = await ask('/?credits_success=true', '/gallery/web.html');
-  expect(answer.headers.get('location')).toBe('/gallery/web.html?credits_success=true');
-  expect((await ask('/', '/desktop/')).status).not.toBe(302);
+  const response = await request('/?credits_success=true', '/gallery/web.html');
+  expect(response.headers.get('location')).toBe('/gallery/web.html?credits_success=true');
+  expect((await request('/', '/desktop/')).status).not.toBe(302);
 });
 
 test('proxies the job socket only for users who are signed in', async () => {
-  const address = `${origin.replace('http', 'ws')}/api/ai/jobs/ws`;
-  const refused = new WebSocket(address);
+  const url = `${origin.replace('http', 'ws')}/api/ai/jobs/ws`;
+  const refused = new WebSocket(url);
   const [error] = await once(refused, 'error');
   expect(String(error)).toContain('404');
 
   const account = { email: 'pro@glimbra.example', password: 'Password1' };
-  const signedIn = await ask('/api/auth/sign-in/email', '/gallery/web.html', account);
+  const signedIn = await request('/api/auth/sign-in/email', '/gallery/web.html', account);
   const cookie = signedIn.headers.getSetCookie()[0]?.split(';')[0] ?? '';
-  const socket = new WebSocket(address, { headers: { Cookie: cookie, Origin: origin } });
+  const socket = new WebSocket(url, { headers: { Cookie: cookie, Origin: origin } });
   await once(socket, 'open');
   socket.close();
   await once(socket, 'close');

@@ -8,7 +8,7 @@ const SERVICE_PATHS =
 /** Model files for image tools that run on this device. Workers fetch them, and their requests don't name the page. */
 const MODELS_PATH = '/models/';
 /** The editor's URLs on the site. Here they redirect to the page of the web edition. */
-const EDITOR_ADDRESS = /^\/(editor)?(\?.*)?$/;
+const EDITOR_URL = /^\/(editor)?(\?.*)?$/;
 
 /**
  * Proxies requests to the service, but only for the web edition. The desktop application's pages must send theirs
@@ -21,10 +21,10 @@ export function webPageServicePlugin(): Plugin {
   let close = async () => {};
   const startService = async () => {
     const { runService } = await import('../service/run-service.mjs');
-    const stand = await runService({});
-    close = () => stand.close();
-    console.log(`The web page's service answers at ${stand.origin}`);
-    return stand.origin;
+    const standIn = await runService({});
+    close = () => standIn.close();
+    console.log(`The web page's service answers at ${standIn.origin}`);
+    return standIn.origin;
   };
   const getOrigin = () => {
     service ??= Promise.resolve(process.env.GLIMBRA_API_BASE_URL || startService());
@@ -33,24 +33,24 @@ export function webPageServicePlugin(): Plugin {
 
   const createProxy = (isAllowed: (request: IncomingMessage) => boolean): ProxyOptions => {
     // The proxy reads its target from this options object for each request, so the target can be set late.
-    let live: ProxyOptions = {};
+    let proxyOptions: ProxyOptions = {};
     return {
       ws: true,
       configure(_, options) {
-        live = options;
+        proxyOptions = options;
       },
       async bypass(request, response) {
         // Refused requests fall through to the development server, but nothing else would answer a socket.
         if (!isAllowed(request)) return response ? request.url : false;
-        live.target = await getOrigin();
+        proxyOptions.target = await getOrigin();
       },
     };
   };
 
-  const leadToEditor = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {
+  const redirectToEditor = ({ middlewares, httpServer }: ViteDevServer | PreviewServer) => {
     httpServer?.once('close', () => void close());
     middlewares.use((request, response, next) => {
-      const [matches, , query = ''] = EDITOR_ADDRESS.exec(request.url ?? '') ?? [];
+      const [matches, , query = ''] = EDITOR_URL.exec(request.url ?? '') ?? [];
       if (!matches || !isFromWebPage(request)) return next();
       response.writeHead(302, { Location: WEB_PAGE + query }).end();
     });
@@ -63,8 +63,8 @@ export function webPageServicePlugin(): Plugin {
       server: { proxy: { [SERVICE_PATHS]: createProxy(isForSite), [MODELS_PATH]: createProxy(() => true) } },
       define: mode === 'test' ? {} : { 'import.meta.env.VITE_GLIMBRA_MODEL_BASE_URL': JSON.stringify(MODELS_PATH) },
     }),
-    configureServer: leadToEditor,
-    configurePreviewServer: leadToEditor,
+    configureServer: redirectToEditor,
+    configurePreviewServer: redirectToEditor,
   };
 }
 

@@ -66,7 +66,7 @@ function writeLayer({ operator, inputs, output, settings = {} }: Layer): Bytes {
     const content =
       typeof value === 'number'
         ? [...field(3, value), ...field(20, ONE_SETTING)]
-        : [...value.flatMap((one) => field(8, one)), ...field(20, SEVERAL_SETTINGS)];
+        : [...value.flatMap((item) => field(8, item)), ...field(20, SEVERAL_SETTINGS)];
     return field(5, [...field(1, name), ...content]);
   });
   return [

@@ -2,24 +2,24 @@
 import { Readable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-const WAIT_MS = 15_000;
+const KEEP_ALIVE_MS = 15_000;
 
 export class EventStream {
   readonly body = new Readable({ read() {} });
-  private readonly leaving = new AbortController();
-  private readonly waiting: NodeJS.Timeout;
+  private readonly disconnect = new AbortController();
+  private readonly keepAlive: NodeJS.Timeout;
 
   constructor() {
     // Without regular data, clients would assume that the connection is dead.
-    this.waiting = setInterval(() => this.write(': wait\n'), WAIT_MS);
+    this.keepAlive = setInterval(() => this.write(': wait\n'), KEEP_ALIVE_MS);
     this.body.once('close', () => {
-      clearInterval(this.waiting);
-      this.leaving.abort();
+      clearInterval(this.keepAlive);
+      this.disconnect.abort();
     });
   }
 
   get isOpen(): boolean {
-    return !this.leaving.signal.aborted;
+    return !this.disconnect.signal.aborted;
   }
 
   send(event: object | '[DONE]'): void {
@@ -28,11 +28,11 @@ export class EventStream {
 
   /** Resolves early when the client disconnects. */
   async pause(ms: number): Promise<void> {
-    await sleep(ms, undefined, { signal: this.leaving.signal }).catch(() => {});
+    await sleep(ms, undefined, { signal: this.disconnect.signal }).catch(() => {});
   }
 
   end(): void {
-    clearInterval(this.waiting);
+    clearInterval(this.keepAlive);
     this.body.push(null);
   }
 

@@ -6,14 +6,14 @@ import type { Turn } from './turn';
 
 /** Resolves to the text that was sent, which is incomplete when the client disconnected. */
 export async function streamText(stream: EventStream, { text = '', pieceMs = 0 }: Turn): Promise<string> {
-  let spoken = '';
+  let sentText = '';
   for (const piece of text.match(/[\s\S]{1,16}/g) ?? []) {
     if (!stream.isOpen) break;
     stream.send({ type: 'content', content: piece });
-    spoken += piece;
+    sentText += piece;
     await stream.pause(pieceMs);
   }
-  return spoken;
+  return sentText;
 }
 
 export async function streamCalls(stream: EventStream, calls: readonly ToolCall[]): Promise<void> {

@@ -3,33 +3,33 @@ import { readFields, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { Refusal } from '../server/refusal';
 import { paid, type Route } from '../server/routes';
-import type { Account, PaidAnswer } from '../state/accounts';
+import type { Account, OrderResponse } from '../state/accounts';
 import { getJobStatus } from '../state/jobs';
 import type { ServiceState } from '../state/service-state';
 
-type TakeOrder = (call: SignedInCall, sent: Fields) => PaidAnswer;
+type TakeOrder = (call: SignedInCall, fields: Fields) => OrderResponse;
 
 /** The route of a queue. An order that repeats a known `requestId` starts nothing and costs nothing. */
 export const queue = (path: string, takeOrder: TakeOrder): Route =>
   paid(path, (call) => {
     const { state, account } = call;
-    const sent = readFields(call);
-    const requestId = sent.optionalText('requestId');
-    const earlier = requestId === undefined ? undefined : account.answeredRequests.get(requestId);
-    if (earlier) {
-      const job = earlier.jobId === undefined ? undefined : state.jobs.job(account, earlier.jobId);
-      return { ...earlier, ...(job && getJobStatus(job) === 'completed' && { completed: true }) };
+    const fields = readFields(call);
+    const requestId = fields.optionalText('requestId');
+    const firstResponse = requestId === undefined ? undefined : account.orderResponses.get(requestId);
+    if (firstResponse) {
+      const job = firstResponse.jobId === undefined ? undefined : state.jobs.job(account, firstResponse.jobId);
+      return { ...firstResponse, ...(job && getJobStatus(job) === 'completed' && { completed: true }) };
     }
-    const answer = takeOrder(call, sent); // throws when the order is refused, so that a repetition is checked again
-    if (requestId !== undefined) account.answeredRequests.set(requestId, answer);
-    return answer;
+    const response = takeOrder(call, fields); // throws when the order is refused, so that a repetition is checked again
+    if (requestId !== undefined) account.orderResponses.set(requestId, response);
+    return response;
   });
 
 const RUNNING_LIMIT = 20;
 
 /** Throws unless the order may start. Checks price limit, running predictions and balance, in this sequence. */
-export function checkOrder(state: ServiceState, account: Account, sent: Fields, price: number, count: number): void {
-  const limit = sent.optionalNumber('maxCredits');
+export function checkOrder(state: ServiceState, account: Account, fields: Fields, price: number, count: number): void {
+  const limit = fields.optionalNumber('maxCredits');
   if (limit !== undefined && price > limit) {
     throw new Refusal(409, 'The price has changed. Please check it and try again.', {
       code: 'price_changed',

@@ -20,31 +20,35 @@ const followUps = new WeakMap<ToolCall, PlannedCall>();
 
 function chat(call: SignedInCall): Reply {
   checkAgentToken(call);
-  const sent = readFields(call);
-  const workspace = sent.oneOf('workspace', ['app-icon', 'iconset']);
-  const source = sent.oneOf('interactionSource', ['message', 'automatic', 'card_response']);
-  const results = sent.has('toolResults') ? readResults(sent) : null;
-  const message = results ? '' : sent.text('message').trim();
-  const referenceImageIds = sent.texts('referenceImageIds');
+  const fields = readFields(call);
+  const workspace = fields.oneOf('workspace', ['app-icon', 'iconset']);
+  const source = fields.oneOf('interactionSource', ['message', 'automatic', 'card_response']);
+  const results = fields.has('toolResults') ? readResults(fields) : null;
+  const message = results ? '' : fields.text('message').trim();
+  const referenceImageIds = fields.texts('referenceImageIds');
   if (referenceImageIds.length > REFERENCE_LIMIT) throw badRequest('A message can speak of at most four images.');
-  const isNew = !results && !sent.has('conversationId');
-  const known = isNew ? null : requireConversation(call, sent.optionalText('conversationId'));
+  const isNew = !results && !fields.has('conversationId');
+  const known = isNew ? null : requireConversation(call, fields.optionalText('conversationId'));
   if (source !== 'automatic') countInteraction(call);
 
   const conversation = known ?? new Conversation(message.slice(0, TITLE_LENGTH));
   call.account.conversations.set(conversation.id, conversation);
   let turn: Turn;
   if (results) {
-    turn = takeResults(conversation, results);
+    turn = addResults(conversation, results);
   } else {
-    conversation.say({ role: 'user', content: message, ...(referenceImageIds.length > 0 && { referenceImageIds }) });
+    conversation.addMessage({
+      role: 'user',
+      content: message,
+      ...(referenceImageIds.length > 0 && { referenceImageIds }),
+    });
     const hasImages = conversation.placedImages(call.account.images).length > 0;
     const imageRef = referenceImageIds[0] ?? (hasImages ? 'current' : null);
     turn = planTurn({ message, workspace, imageRef });
   }
   const stream = new EventStream();
   if (isNew) stream.send({ type: 'conversation', conversationId: conversation.id });
-  void answer(stream, conversation, turn);
+  void streamTurn(stream, conversation, turn);
   return new Reply(stream.body, { 'Content-Type': 'text/event-stream; charset=utf-8' });
 }
 
@@ -57,25 +61,25 @@ function countInteraction({ account: { dailyInteractions } }: SignedInCall): voi
   dailyInteractions.add();
 }
 
-function readResults(sent: Fields): ToolResult[] {
-  return sent.records('toolResults').map((result) => ({
+function readResults(fields: Fields): ToolResult[] {
+  return fields.records('toolResults').map((result) => ({
     toolCallId: result.text('toolCallId'),
     result: result.raw('result') ?? null,
   }));
 }
 
 /** Ignores results of calls that already have one. */
-function takeResults(conversation: Conversation, results: readonly ToolResult[]): Turn {
+function addResults(conversation: Conversation, results: readonly ToolResult[]): Turn {
   const open = new Map(conversation.openCalls().map((call) => [call.id, call]));
-  const answered = results.flatMap((result) => {
+  const accepted = results.flatMap((result) => {
     const call = open.get(result.toolCallId);
     open.delete(result.toolCallId);
     return call ? { call, result } : [];
   });
-  if (answered.length === 0) return {};
-  conversation.say({ role: 'tool', content: '', toolResults: answered.map(({ result }) => result) });
+  if (accepted.length === 0) return {};
+  conversation.addMessage({ role: 'tool', content: '', toolResults: accepted.map(({ result }) => result) });
   return planAfterResults(
-    answered.map(({ call, result }) => ({
+    accepted.map(({ call, result }) => ({
       name: call.name,
       result: result.result,
       next: followUps.get(call)?.next,
@@ -83,7 +87,7 @@ function takeResults(conversation: Conversation, results: readonly ToolResult[])
   );
 }
 
-async function answer(stream: EventStream, conversation: Conversation, turn: Turn): Promise<void> {
+async function streamTurn(stream: EventStream, conversation: Conversation, turn: Turn): Promise<void> {
   const calls = (turn.calls ?? []).map((planned): ToolCall => {
     const call = { id: `call_${createUniqueId()}`, name: planned.name, arguments: planned.arguments };
     followUps.set(call, planned);
@@ -95,6 +99,6 @@ async function answer(stream: EventStream, conversation: Conversation, turn: Tur
   const isWhole = stream.isOpen && turn.end === undefined;
   const toolCalls = isWhole && calls.length > 0 ? calls : undefined;
   // Stores the message before the stream ends, because the tool results may arrive immediately afterwards.
-  if (content || toolCalls) conversation.say({ role: 'assistant', content, ...(toolCalls && { toolCalls }) });
+  if (content || toolCalls) conversation.addMessage({ role: 'assistant', content, ...(toolCalls && { toolCalls }) });
   endTurn(stream, turn);
 }

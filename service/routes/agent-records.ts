@@ -1,6 +1,6 @@
 // Converts conversations and their images to the format that the agent's page expects.
 import type { Account } from '../state/accounts';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import {
   type Conversation,
   isIterationRunning,
@@ -14,12 +14,12 @@ import { getImageUrl } from '../state/images';
 export const describeConversation = ({ id, title, createdAt, updatedAt }: Conversation) => ({
   id,
   title,
-  createdAt: toTime(createdAt),
-  updatedAt: toTime(updatedAt),
+  createdAt: toIsoTime(createdAt),
+  updatedAt: toIsoTime(updatedAt),
 });
 
 export function describeMessage({ images }: Account, conversation: Conversation, message: Message) {
-  const { referenceImageIds, createdAt, ...said } = message;
+  const { referenceImageIds, createdAt, ...rest } = message;
   const references = conversation
     .placedImages(images)
     .filter(({ image }) => referenceImageIds?.includes(image.id))
@@ -29,8 +29,8 @@ export function describeMessage({ images }: Account, conversation: Conversation,
       iterationIndex: placed.iterationIndex,
     }));
   return {
-    ...said,
-    createdAt: toTime(createdAt),
+    ...rest,
+    createdAt: toIsoTime(createdAt),
     ...(references.length > 0 && { metadata: { imageReferences: references } }),
   };
 }
@@ -41,7 +41,7 @@ export const describeGroups = ({ images }: Account, { id: conversationId, groups
     const iterations = describeIterations(images, group);
     if (iterations.length === 0) return [];
     const { id, groupIndex, prompt, model, createdAt } = group;
-    return { id, conversationId, groupIndex, prompt, model, createdAt: toTime(createdAt), iterations };
+    return { id, conversationId, groupIndex, prompt, model, createdAt: toIsoTime(createdAt), iterations };
   });
 
 /** A running iteration is listed without images. One whose images failed or were deleted is left out. */
@@ -51,7 +51,7 @@ const describeIterations = (library: Account['images'], group: MaterialGroup) =>
     if (placed.length === 0 && !isIterationRunning(iteration)) return [];
     const { id, iterationIndex, editPrompt, createdAt } = iteration;
     const images = placed.map(describePlacedImage);
-    return { id, groupId: group.id, iterationIndex, editPrompt, createdAt: toTime(createdAt), images };
+    return { id, groupId: group.id, iterationIndex, editPrompt, createdAt: toIsoTime(createdAt), images };
   });
 
 const describePlacedImage = ({ image, gridPosition }: PlacedImage) => ({

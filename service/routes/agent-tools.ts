@@ -31,11 +31,11 @@ interface Selection {
 
 function executeTool(call: SignedInCall): object {
   checkAgentToken(call);
-  const sent = readFields(call);
-  const conversation = requireConversation(call, sent.optionalText('conversationId'));
-  const toolCall = new Fields(sent.record('toolCall'));
+  const fields = readFields(call);
+  const conversation = requireConversation(call, fields.optionalText('conversationId'));
+  const toolCall = new Fields(fields.record('toolCall'));
   const toolCallId = toolCall.text('id');
-  const known = conversation.toolAnswers.get(toolCallId);
+  const known = conversation.serviceToolResults.get(toolCallId);
   if (known) return known;
   const run: ToolRun = {
     call,
@@ -43,14 +43,14 @@ function executeTool(call: SignedInCall): object {
     toolCallId,
     args: new Fields(isRecord(toolCall.raw('arguments')) ? toolCall.record('arguments') : {}),
     selection: {
-      groupIndex: sent.clamped('selectedGroupIndex', 0, 0),
-      iterationIndex: sent.clamped('selectedIterationIndex', 0, 0),
-      imageId: sent.optionalText('selectedImageId'),
+      groupIndex: fields.clamped('selectedGroupIndex', 0, 0),
+      iterationIndex: fields.clamped('selectedIterationIndex', 0, 0),
+      imageId: fields.optionalText('selectedImageId'),
     },
   };
-  const answer = runTool(toolCall.text('name'), run);
-  conversation.toolAnswers.set(toolCallId, answer);
-  return answer;
+  const result = runTool(toolCall.text('name'), run);
+  conversation.serviceToolResults.set(toolCallId, result);
+  return result;
 }
 
 /** Refusals are also results because the agent must learn of them. */
@@ -125,7 +125,7 @@ const TOOLS: Readonly<Record<string, (run: ToolRun) => object>> = {
 
 function generateImage({ call, conversation, toolCallId, args }: ToolRun) {
   const prompt = args.text('customPrompt');
-  const { job, answer } = orderGeneration(
+  const { job, response } = orderGeneration(
     call,
     new Fields({
       prompt,
@@ -139,18 +139,18 @@ function generateImage({ call, conversation, toolCallId, args }: ToolRun) {
   const { model } = job.order;
   const { id: materialGroupId, groupIndex } = conversation.addGroup(prompt, model, job);
   job.placement = { conversationId: conversation.id, toolCallId, materialGroupId, iterationIndex: 0 };
-  const { jobId, predictionIds, creditsReserved } = answer;
+  const { jobId, predictionIds, creditsReserved } = response;
   return { jobId, predictionIds, materialGroupId, groupIndex, iterationIndex: 0, prompt, model, creditsReserved };
 }
 
-interface OrderAnswer {
+interface ToolOrderResponse {
   readonly jobId: string;
   readonly predictionId: string;
   readonly creditsReserved: number;
 }
 
 /** Orders a changed version of an image, which becomes a new iteration in the image's group. */
-function addResult(run: ToolRun, editPrompt: string, order: (run: ToolRun, source: Fields) => OrderAnswer) {
+function addResult(run: ToolRun, editPrompt: string, order: (run: ToolRun, source: Fields) => ToolOrderResponse) {
   const { conversation, toolCallId } = run;
   const source = findImage(run);
   const { jobId, predictionId, creditsReserved } = order(run, toSource(run));

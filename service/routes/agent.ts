@@ -16,14 +16,14 @@ export const agentRoutes: readonly Route[] = [
     return { conversations: entries.map(describeConversation), pagination: { hasMore } };
   }),
   signedIn('GET', '/api/agent/conversations/:id', (call) => ({
-    conversation: describeConversation(requireConversation(call, call.places.id)),
+    conversation: describeConversation(requireConversation(call, call.params.id)),
   })),
   signedIn('DELETE', '/api/agent/conversations/:id', (call) => {
-    call.account.conversations.delete(requireConversation(call, call.places.id).id);
+    call.account.conversations.delete(requireConversation(call, call.params.id).id);
     return OK;
   }),
   signedIn('GET', '/api/agent/conversations/:id/messages', (call) => {
-    const conversation = requireConversation(call, call.places.id);
+    const conversation = requireConversation(call, call.params.id);
     const { entries, hasMore } = cutPage(call.query, conversation.messages, 100);
     const messages = entries.map((message) => describeMessage(call.account, conversation, message));
     return { messages, pagination: { hasMore } };
@@ -54,9 +54,9 @@ function cutPage<Entry>(query: SignedInCall['query'], all: readonly Entry[], def
 }
 
 function exportImage(call: SignedInCall) {
-  const sent = readFields(call);
-  requireConversation(call, sent.text('conversationId'));
-  const image = call.account.images.get(sent.text('materialId'));
+  const fields = readFields(call);
+  requireConversation(call, fields.text('conversationId'));
+  const image = call.account.images.get(fields.text('materialId'));
   if (!image) throw notFound('There is no such image.');
   const workspace = image.kind === 'ai' && isIconSheet(image) ? 'iconset' : 'app-icon';
   return {

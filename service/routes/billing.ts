@@ -3,7 +3,7 @@ import { readFields, type SignedInCall } from '../server/call';
 import { conflict } from '../server/refusal';
 import { paid, type Route, signedIn } from '../server/routes';
 import { type CheckoutKind, CREDIT_PACKAGES } from '../state/checkouts';
-import { DAY_MS, toTime } from '../state/clock';
+import { DAY_MS, toIsoTime } from '../state/clock';
 import type { Wallet } from '../state/wallet';
 
 export const billingRoutes: readonly Route[] = [
@@ -33,7 +33,7 @@ function listTransactions({ account: { wallet }, query }: SignedInCall) {
   const page = query.clamped('page', 1, 1);
   const shown = transactions.toReversed().slice((page - 1) * pageSize, page * pageSize);
   return {
-    transactions: shown.map(({ createdAt, ...transaction }) => ({ ...transaction, createdAt: toTime(createdAt) })),
+    transactions: shown.map(({ createdAt, ...transaction }) => ({ ...transaction, createdAt: toIsoTime(createdAt) })),
     pagination: {
       page,
       pageSize,
@@ -55,22 +55,22 @@ const getConsumption = ({ transactions }: Wallet, days: number): number =>
     .reduce((sum, { amount }) => sum - amount, 0);
 
 function handOff(call: SignedInCall, kind: CheckoutKind) {
-  const sent = readFields(call);
-  sent.text('productId');
-  const checkoutId = sent.text('checkoutId');
+  const fields = readFields(call);
+  fields.text('productId');
+  const checkoutId = fields.text('checkoutId');
   const { checkouts } = call.state;
   const known = checkouts.get(checkoutId);
   if (known && known.account !== call.account) throw conflict('This checkout belongs to another account.');
   return { handoffToken: checkouts.handOff(call.account, kind, checkoutId) };
 }
 
-const ASK_AGAIN_MS = 2000;
+const RETRY_AFTER_MS = 2000;
 
 /** The application polls this from before the checkout page is open until the purchase is paid or cancelled. */
 function verifyPurchase({ state, account, query }: SignedInCall) {
   const checkout = state.checkouts.get(query.text('checkout_id'));
   if (checkout?.account !== account || checkout.outcome === 'open') {
-    return { verified: false, retryAfter: ASK_AGAIN_MS };
+    return { verified: false, retryAfter: RETRY_AFTER_MS };
   }
   if (checkout.outcome === 'cancelled') return { verified: false };
   return { verified: true, payment: { amount: checkout.amount }, balance: account.wallet.balance };

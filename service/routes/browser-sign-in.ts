@@ -1,12 +1,12 @@
 // Sign-in and sign-up for the web edition.
 import { createUniqueId } from '@/lib/utils/random-token';
-import { toSiteAddress } from '../server/addresses';
 import { type Call, json, readFields } from '../server/call';
 import { findAccount, requireSession, toSessionCookie } from '../server/http-server';
 import { badRequest, conflict, Refusal, unauthorized } from '../server/refusal';
 import { open, type Route } from '../server/routes';
+import { toSiteUrl } from '../server/site-urls';
 import type { Account } from '../state/accounts';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import { describeUser } from './user-record';
 
 export const browserSignInRoutes: readonly Route[] = [
@@ -34,9 +34,9 @@ function getSession({ state, session }: Call) {
     session: {
       id,
       userId: account.id,
-      expiresAt: toTime(expiresAt),
-      createdAt: toTime(createdAt),
-      updatedAt: toTime(createdAt),
+      expiresAt: toIsoTime(expiresAt),
+      createdAt: toIsoTime(createdAt),
+      updatedAt: toIsoTime(createdAt),
       ipAddress: '127.0.0.1',
       userAgent,
     },
@@ -44,35 +44,39 @@ function getSession({ state, session }: Call) {
 }
 
 function startBrowserSession({ state, headers }: Call, account: Account) {
-  state.noteSignIn(account);
+  state.recordSignIn(account);
   const session = state.sessions.start(account, headers['user-agent'] ?? null);
   return json({ user: describeUser(account) }, toSessionCookie(session));
 }
 
 function signIn(call: Call) {
-  const sent = readFields(call);
-  const account = call.state.accounts.findByEmail(sent.text('email'));
-  if (account?.password !== sent.text('password')) throw new Refusal(401, 'Invalid email or password');
+  const fields = readFields(call);
+  const account = call.state.accounts.findByEmail(fields.text('email'));
+  if (account?.password !== fields.text('password')) throw new Refusal(401, 'Invalid email or password');
   return startBrowserSession(call, account);
 }
 
-const GIFT = 500;
+const WELCOME_CREDITS = 500;
 
 function signUp(call: Call) {
-  const sent = readFields(call);
+  const fields = readFields(call);
   const { accounts } = call.state;
-  const account = { email: sent.text('email').trim(), password: sent.text('password'), name: sent.text('name').trim() };
+  const account = {
+    email: fields.text('email').trim(),
+    password: fields.text('password'),
+    name: fields.text('name').trim(),
+  };
   if (accounts.findByEmail(account.email)) throw conflict('User already exists');
-  const code = sent.optionalText('invitationCode')?.trim().toUpperCase();
-  if (code !== undefined) useInvitation(accounts.list(), code);
-  return startBrowserSession(call, accounts.add({ ...account, credits: { free: GIFT } }));
+  const code = fields.optionalText('invitationCode')?.trim().toUpperCase();
+  if (code !== undefined) redeemInvitation(accounts.list(), code);
+  return startBrowserSession(call, accounts.add({ ...account, credits: { free: WELCOME_CREDITS } }));
 }
 
-function useInvitation(accounts: readonly Account[], code: string): void {
+function redeemInvitation(accounts: readonly Account[], code: string): void {
   for (const { invitations } of accounts) {
-    const invitation = invitations.codes.find((one) => one.code === code && one.status === 'active');
+    const invitation = invitations.codes.find((candidate) => candidate.code === code && candidate.status === 'active');
     if (!invitation) continue;
-    invitations.use(invitation);
+    invitations.redeem(invitation);
     return;
   }
   throw badRequest('Invalid invitation code');
@@ -80,11 +84,11 @@ function useInvitation(accounts: readonly Account[], code: string): void {
 
 /** Leads to a page of the service that replaces the provider's. */
 function signInWithProvider(call: Call) {
-  const sent = readFields(call);
-  sent.text('provider');
-  const callbackUrl = sent.text('callbackURL');
-  const page = toSiteAddress(call, `/auth/provider?callbackURL=${encodeURIComponent(callbackUrl)}`);
-  if (!toSiteAddress(call, callbackUrl) || !page) throw badRequest('"callbackURL" must be an address of this site.');
+  const fields = readFields(call);
+  fields.text('provider');
+  const callbackUrl = fields.text('callbackURL');
+  const page = toSiteUrl(call, `/auth/provider?callbackURL=${encodeURIComponent(callbackUrl)}`);
+  if (!toSiteUrl(call, callbackUrl) || !page) throw badRequest('"callbackURL" must be an address of this site.');
   return { url: page.href };
 }
 
@@ -92,7 +96,7 @@ function signInWithProvider(call: Call) {
 
 const TIMEOUT_MS = 60_000;
 /** Browsers create passkeys only for host names, not for IP addresses such as 127.0.0.1. */
-const SITE = 'localhost';
+const RELYING_PARTY_ID = 'localhost';
 
 function createChallenge(call: Call) {
   const action = readFields(call).oneOf('action', ['add', 'sign-in']);
@@ -100,13 +104,13 @@ function createChallenge(call: Call) {
   const common = { challenge, timeout: TIMEOUT_MS };
   if (action === 'sign-in') {
     call.state.passkeyChallenges.set(challenge, null);
-    return { ...common, rpId: SITE, userVerification: 'preferred', allowCredentials: [] };
+    return { ...common, rpId: RELYING_PARTY_ID, userVerification: 'preferred', allowCredentials: [] };
   }
   const { account } = requireSession(call.state, call.session);
   call.state.passkeyChallenges.set(challenge, account);
   return {
     ...common,
-    rp: { name: 'Glimbra', id: SITE },
+    rp: { name: 'Glimbra', id: RELYING_PARTY_ID },
     user: { id: Buffer.from(account.id).toString('base64url'), name: account.email, displayName: account.name },
     pubKeyCredParams: [
       { type: 'public-key', alg: -7 },
@@ -120,24 +124,25 @@ function createChallenge(call: Call) {
 
 /** Checks only the challenge and the id, not the signature. */
 function verifyPasskey(call: Call) {
-  const sent = readFields(call);
-  const action = sent.oneOf('action', ['add', 'sign-in']);
-  const response = sent.record('response');
+  const fields = readFields(call);
+  const action = fields.oneOf('action', ['add', 'sign-in']);
+  const response = fields.record('response');
   const credentialId = typeof response.id === 'string' ? response.id : '';
   const { passkeyChallenges, accounts } = call.state;
   const challenge = readChallenge(response.response);
-  const asked = passkeyChallenges.get(challenge);
+  const challengedAccount = passkeyChallenges.get(challenge);
   passkeyChallenges.delete(challenge);
-  if (!credentialId || asked === undefined) throw badRequest('This passkey was not accepted. Please try again.');
+  if (!credentialId || challengedAccount === undefined)
+    throw badRequest('This passkey was not accepted. Please try again.');
   if (action === 'add') {
     const { account } = requireSession(call.state, call.session);
-    if (asked !== account) throw unauthorized();
+    if (challengedAccount !== account) throw unauthorized();
     const id = createUniqueId();
     account.passkeys.set(credentialId, id);
     return { id };
   }
   const owner = accounts.list().find(({ passkeys }) => passkeys.has(credentialId));
-  if (!owner || asked !== null) throw new Refusal(401, 'This passkey is not known.');
+  if (!owner || challengedAccount !== null) throw new Refusal(401, 'This passkey is not known.');
   return startBrowserSession(call, owner);
 }
 

@@ -1,11 +1,11 @@
 // The pages of a purchase: the checkout, and those that lead back to the application.
 import { isRecord } from '@/lib/utils/records';
-import { toSiteAddress } from '../server/addresses';
 import { type Call, OK, readJsonOnly } from '../server/call';
 import type { Fields } from '../server/fields';
 import { findAccount } from '../server/http-server';
 import { notFound } from '../server/refusal';
 import { open, type Route } from '../server/routes';
+import { toSiteUrl } from '../server/site-urls';
 import { escapeHtml, html, toScriptValue } from './html';
 
 export const checkoutPageRoutes: readonly Route[] = [
@@ -39,7 +39,7 @@ function showCheckout(call: Call) {
   const packageId = metadata.packageId ?? null;
   const checkout = state.checkouts.open(account, handoff?.kind ?? (packageId ? 'credits' : 'subscription'), id);
   if (checkout.account !== account) throw notFound('There is no such checkout.');
-  const target = getSuccessAddress(call);
+  const target = getSuccessUrl(call);
   return html({
     title: checkout.kind === 'credits' ? 'Buy credits' : 'Subscribe',
     content: `<p>${escapeHtml(packageId ?? 'Glimbra Pro')} for ${escapeHtml(account.email)}. No money is asked for.</p>
@@ -75,27 +75,27 @@ function readMetadata(query: Fields): { readonly packageId?: string; readonly ch
 }
 
 /** The page to open after the payment. Null unless it belongs to the service itself. */
-function getSuccessAddress(call: Call): string | null {
-  const address = call.query.optionalText('successUrl');
-  const target = address === undefined ? null : toSiteAddress(call, address);
-  return target && target.port === toSiteAddress(call, '/')?.port ? target.href : null;
+function getSuccessUrl(call: Call): string | null {
+  const successUrl = call.query.optionalText('successUrl');
+  const target = successUrl === undefined ? null : toSiteUrl(call, successUrl);
+  return target && target.port === toSiteUrl(call, '/')?.port ? target.href : null;
 }
 
 function endCheckout(call: Call) {
-  const sent = readJsonOnly(call);
+  const fields = readJsonOnly(call);
   const { checkouts } = call.state;
-  const checkout = checkouts.get(sent.text('checkoutId'));
-  if (checkout?.pageKey !== sent.text('pageKey')) throw notFound('There is no such checkout.');
-  checkouts.end(checkout, sent.oneOf('outcome', ['paid', 'cancelled']), sent.optionalText('packageId') ?? '');
+  const checkout = checkouts.get(fields.text('checkoutId'));
+  if (checkout?.pageKey !== fields.text('pageKey')) throw notFound('There is no such checkout.');
+  checkouts.end(checkout, fields.oneOf('outcome', ['paid', 'cancelled']), fields.optionalText('packageId') ?? '');
   return OK;
 }
 
 function returnToApplication({ query }: Call) {
   const kind = query.optionalText('kind') === 'subscription' ? 'subscription' : 'credits';
-  const address = `glimbra://open?kind=${kind}&checkout_id=${encodeURIComponent(query.optionalText('checkout_id') ?? '')}`;
+  const appUrl = `glimbra://open?kind=${kind}&checkout_id=${encodeURIComponent(query.optionalText('checkout_id') ?? '')}`;
   return html({
     title: 'Back to Glimbra',
-    content: `<p>Your purchase is complete.</p><p><a href="${escapeHtml(address)}">Open Glimbra</a></p>`,
-    script: `location.href = ${toScriptValue(address)};`,
+    content: `<p>Your purchase is complete.</p><p><a href="${escapeHtml(appUrl)}">Open Glimbra</a></p>`,
+    script: `location.href = ${toScriptValue(appUrl)};`,
   });
 }

@@ -1,10 +1,11 @@
 // A user's password, email address, passkeys and invitation codes.
-import { toSiteAddress } from '../server/addresses';
+
 import { type Call, OK, readFields, type SignedInCall } from '../server/call';
 import { badRequest, conflict, notFound, Refusal } from '../server/refusal';
 import { open, type Route, signedIn } from '../server/routes';
+import { toSiteUrl } from '../server/site-urls';
 import type { Account } from '../state/accounts';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import { createCode, type Invitation } from '../state/invitations';
 
 export const credentialRoutes: readonly Route[] = [
@@ -26,33 +27,33 @@ export const credentialRoutes: readonly Route[] = [
   }),
 ];
 
-function toAddress(call: Call, name: string, address: string): string {
-  const target = toSiteAddress(call, address);
+function requireSiteUrl(call: Call, name: string, url: string): string {
+  const target = toSiteUrl(call, url);
   if (!target) throw badRequest(`"${name}" must be an address of this site.`);
   return target.href;
 }
 
 /** The response is the same for unknown addresses, so that it doesn't reveal who has an account. */
 function requestPasswordReset(call: Call) {
-  const sent = readFields(call);
-  const url = toAddress(call, 'redirectTo', sent.text('redirectTo'));
-  const account = call.state.accounts.findByEmail(sent.text('email'));
+  const fields = readFields(call);
+  const url = requireSiteUrl(call, 'redirectTo', fields.text('redirectTo'));
+  const account = call.state.accounts.findByEmail(fields.text('email'));
   if (account) call.state.outbox.send({ email: account.email, subject: 'Reset your password', url });
   return OK;
 }
 
 function changePassword(call: SignedInCall) {
-  const sent = readFields(call);
+  const fields = readFields(call);
   const { state, account, session } = call;
-  if (sent.text('currentPassword') !== account.password) throw badRequest('Invalid password');
-  account.password = sent.text('newPassword');
-  if (sent.flag('revokeOtherSessions')) state.sessions.endOthers(account, session);
+  if (fields.text('currentPassword') !== account.password) throw badRequest('Invalid password');
+  account.password = fields.text('newPassword');
+  if (fields.flag('revokeOtherSessions')) state.sessions.endOthers(account, session);
   return OK;
 }
 
 function changeEmail(call: SignedInCall) {
-  const sent = readFields(call);
-  const email = sent.text('newEmail').trim();
+  const fields = readFields(call);
+  const email = fields.text('newEmail').trim();
   const { accounts } = call.state;
   const isTaken = () => accounts.findByEmail(email) !== undefined;
   if (isTaken()) throw conflict('This email is already in use');
@@ -60,7 +61,7 @@ function changeEmail(call: SignedInCall) {
     call,
     email,
     'Confirm your new address',
-    toAddress(call, 'callbackURL', sent.text('callbackURL')),
+    requireSiteUrl(call, 'callbackURL', fields.text('callbackURL')),
     (account) => {
       // Another account may have taken the address in the meantime.
       if (isTaken()) throw conflict('This email is already in use');
@@ -74,15 +75,15 @@ const MAIL_INTERVAL_MS = 60_000;
 
 function sendVerification(call: SignedInCall) {
   const { account } = call;
-  const sent = readFields(call);
+  const fields = readFields(call);
   if (Date.now() - account.verificationSentAt < MAIL_INTERVAL_MS) {
     throw new Refusal(429, 'Please wait a minute before you ask for another mail.');
   }
   mailLink(
     call,
-    sent.text('email'),
+    fields.text('email'),
     'Confirm your address',
-    toAddress(call, 'callbackURL', sent.text('callbackURL')),
+    requireSiteUrl(call, 'callbackURL', fields.text('callbackURL')),
     () => {},
   );
   account.verificationSentAt = Date.now();
@@ -105,7 +106,7 @@ function mailLink(
       account.updatedAt = Date.now();
     },
   });
-  state.outbox.send({ email, subject, url: toAddress(call, 'token', `/auth/verify?token=${token}`) });
+  state.outbox.send({ email, subject, url: requireSiteUrl(call, 'token', `/auth/verify?token=${token}`) });
 }
 
 function deletePasskey(call: SignedInCall) {
@@ -120,17 +121,19 @@ function deletePasskey(call: SignedInCall) {
 function createReusableInvitation(call: SignedInCall) {
   const { account, state } = call;
   if (!account.isSystem) throw new Refusal(403, 'Your account cannot create reusable codes.');
-  const sent = readFields(call);
-  const code = sent.optionalText('code')?.toUpperCase() ?? createCode();
+  const fields = readFields(call);
+  const code = fields.optionalText('code')?.toUpperCase() ?? createCode();
   if (!/^[A-Z0-9]{8}$/.test(code)) throw badRequest('A code has eight letters or digits.');
-  const isTaken = state.accounts.list().some(({ invitations }) => invitations.codes.some((one) => one.code === code));
+  const isTaken = state.accounts
+    .list()
+    .some(({ invitations }) => invitations.codes.some((invitation) => invitation.code === code));
   if (isTaken) throw conflict('This code is already in use.');
-  const maxUses = sent.optionalNumber('maxUses') ?? null;
+  const maxUses = fields.optionalNumber('maxUses') ?? null;
   if (maxUses !== null && !(Number.isInteger(maxUses) && maxUses > 0)) throw badRequest('"maxUses" is not valid.');
   return describeInvitation(account.invitations.add({ code, isReusable: true, maxUses }));
 }
 
 const describeInvitation = ({ createdAt, ...invitation }: Invitation) => ({
   ...invitation,
-  createdAt: toTime(createdAt),
+  createdAt: toIsoTime(createdAt),
 });

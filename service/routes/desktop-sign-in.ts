@@ -6,7 +6,7 @@ import { ENDED_SESSION_COOKIE, requireSession, toSessionCookie } from '../server
 import { conflict, notFound, Refusal } from '../server/refusal';
 import { open, type Route, signedIn } from '../server/routes';
 import type { Account } from '../state/accounts';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import type { LoginIntent } from '../state/login-intents';
 import type { Device } from '../state/sessions';
 
@@ -31,20 +31,20 @@ export const desktopSignInRoutes: readonly Route[] = [
 ];
 
 function openIntent(call: Call) {
-  const sent = readFields(call);
-  sent.text('deviceName');
-  sent.oneOf('platform', PLATFORMS);
+  const fields = readFields(call);
+  fields.text('deviceName');
+  fields.oneOf('platform', PLATFORMS);
   const { id, nonce, browserToken, expiresAt } = call.state.loginIntents.open();
-  return { intentId: id, nonce, browserToken, expiresAt: toTime(expiresAt) };
+  return { intentId: id, nonce, browserToken, expiresAt: toIsoTime(expiresAt) };
 }
 
 const unknownIntent = () => notFound('This sign-in request is unknown or has expired.');
 
 function completeIntent(call: Call) {
-  const sent = readJsonOnly(call);
-  const intent = call.state.loginIntents.find(sent.text('intentId'));
-  const account = call.state.accounts.findByEmail(sent.text('email'));
-  if (!intent || intent.browserToken !== sent.text('browserToken') || intent.status === 'canceled') {
+  const fields = readJsonOnly(call);
+  const intent = call.state.loginIntents.find(fields.text('intentId'));
+  const account = call.state.accounts.findByEmail(fields.text('email'));
+  if (!intent || intent.browserToken !== fields.text('browserToken') || intent.status === 'canceled') {
     throw unknownIntent();
   }
   if (!account) throw notFound('There is no such account.');
@@ -53,9 +53,9 @@ function completeIntent(call: Call) {
 }
 
 function findOwnIntent(call: Call): LoginIntent {
-  const sent = readFields(call);
-  const intent = call.state.loginIntents.find(sent.text('intentId'));
-  if (!intent || intent.nonce !== sent.text('nonce')) throw unknownIntent();
+  const fields = readFields(call);
+  const intent = call.state.loginIntents.find(fields.text('intentId'));
+  if (!intent || intent.nonce !== fields.text('nonce')) throw unknownIntent();
   return intent;
 }
 
@@ -66,9 +66,9 @@ function getIntentStatus(call: Call) {
 
 function registerDevice(call: Call) {
   const intent = findOwnIntent(call);
-  const sent = readFields(call);
-  const details = { name: sent.text('deviceName'), platform: sent.oneOf('platform', PLATFORMS) };
-  sent.text('deviceFingerprint');
+  const fields = readFields(call);
+  const details = { name: fields.text('deviceName'), platform: fields.oneOf('platform', PLATFORMS) };
+  fields.text('deviceFingerprint');
   if (intent.status !== 'completed' || !intent.account) throw conflict('This sign-in request is not ready.');
   intent.status = 'registered';
   return startDeviceSession(call, intent.account, call.state.sessions.addDevice(intent.account, details));
@@ -76,11 +76,11 @@ function registerDevice(call: Call) {
 
 function startDeviceSession({ state, headers }: Call, account: Account, device: Device) {
   const session = state.sessions.start(account, headers['user-agent'] ?? null, device);
-  state.noteSignIn(account);
+  state.recordSignIn(account);
   const { id, credential, expiresAt } = device;
   return json(
     {
-      deviceCredential: { deviceId: id, credential, expiresAt: toTime(expiresAt) },
+      deviceCredential: { deviceId: id, credential, expiresAt: toIsoTime(expiresAt) },
       user: { id: account.id, email: account.email, name: account.name },
     },
     toSessionCookie(session),
@@ -88,17 +88,17 @@ function startDeviceSession({ state, headers }: Call, account: Account, device: 
 }
 
 function cancelIntent(call: Call) {
-  const sent = readFields(call);
-  sent.oneOf('reason', CANCEL_REASONS);
-  const intent = call.state.loginIntents.find(sent.optionalText('intentId') ?? '');
-  if (intent && intent.browserToken === sent.optionalText('browserToken')) call.state.loginIntents.cancel(intent);
+  const fields = readFields(call);
+  fields.oneOf('reason', CANCEL_REASONS);
+  const intent = call.state.loginIntents.find(fields.optionalText('intentId') ?? '');
+  if (intent && intent.browserToken === fields.optionalText('browserToken')) call.state.loginIntents.cancel(intent);
   return OK;
 }
 
 function refreshSession(call: Call) {
-  const sent = readFields(call);
+  const fields = readFields(call);
   const { sessions, accounts } = call.state;
-  const device = sessions.renewDevice(sent.optionalText('deviceId') ?? '', sent.optionalText('credential') ?? '');
+  const device = sessions.renewDevice(fields.optionalText('deviceId') ?? '', fields.optionalText('credential') ?? '');
   if (!device) throw new Refusal(401, 'Desktop device credential is invalid or expired');
   const account = accounts.get(device.accountId);
   if (!account) throw new Refusal(401, 'Desktop device user no longer exists');
@@ -128,7 +128,7 @@ function listDevices({ state, account }: SignedInCall) {
     deviceName: name,
     platform,
     status,
-    lastUsedAt: toTime(lastUsedAt),
+    lastUsedAt: toIsoTime(lastUsedAt),
   }));
   return { devices };
 }

@@ -11,8 +11,8 @@ export const downloadRoutes: readonly Route[] = [
     schemaVersion: 1,
     minimumVersion: versionPolicy.isAnnounced ? versionPolicy.minimumVersion : null,
   })),
-  open('GET', '/updates/stable/*file', ({ state, places }: Call) => serveFile(state.options.feed, places.file)),
-  open('GET', '/models/*file', ({ state, places }: Call) => serveFile(state.options.models, places.file)),
+  open('GET', '/updates/stable/*file', ({ state, params }: Call) => serveFile(state.options.feed, params.file)),
+  open('GET', '/models/*file', ({ state, params }: Call) => serveFile(state.options.models, params.file)),
 ];
 
 async function serveFile(folder: string | null, file = ''): Promise<Reply> {

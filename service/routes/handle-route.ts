@@ -7,7 +7,7 @@ import { open, type Route } from '../server/routes';
 export const createHandleRoute = (handles: ServiceHandles): Route =>
   open('POST', '/test/:name', async (call: Call) => {
     const options = readJsonOnly(call).all;
-    const name = call.places.name ?? '';
+    const name = call.params.name ?? '';
     if (!Object.hasOwn(handles, name)) throw notFound('There is no such handle.');
     // The options aren't validated, because only developers and tests call these. They get errors as the response.
     const handle = handles[name as keyof ServiceHandles] as (options: unknown) => unknown;

@@ -2,7 +2,7 @@ import { OK, readFields, type SignedInCall } from '../server/call';
 import { notFound } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
 import type { Account } from '../state/accounts';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import type { HistoryEntry } from '../state/history';
 import { getImageUrl } from '../state/images';
 
@@ -23,31 +23,31 @@ export const historyRoutes: readonly Route[] = [
 ];
 
 function addEntry(call: SignedInCall) {
-  const sent = readFields(call);
+  const fields = readFields(call);
   const { id, createdAt } = call.account.history.add({
-    exportId: sent.text('exportId'),
-    displayName: sent.text('displayName'),
-    sourceImageId: sent.optionalText('sourceImageId') ?? null,
-    aiGeneratedImageId: sent.optionalText('aiGeneratedImageId') ?? null,
+    exportId: fields.text('exportId'),
+    displayName: fields.text('displayName'),
+    sourceImageId: fields.optionalText('sourceImageId') ?? null,
+    aiGeneratedImageId: fields.optionalText('aiGeneratedImageId') ?? null,
     content: {
-      previewImage: sent.optionalText('previewImage') ?? null,
-      presets: sent.texts('presets'),
-      selectedSizes: sent.record('selectedSizes'),
-      customSizes: sent.record('customSizes'),
-      processingOptions: sent.record('processingOptions'),
-      iconCount: sent.clamped('iconCount', 0, 0),
-      processingOptionsVersion: sent.text('processingOptionsVersion'),
-      exportOptionsVersion: sent.text('exportOptionsVersion'),
+      previewImage: fields.optionalText('previewImage') ?? null,
+      presets: fields.texts('presets'),
+      selectedSizes: fields.record('selectedSizes'),
+      customSizes: fields.record('customSizes'),
+      processingOptions: fields.record('processingOptions'),
+      iconCount: fields.clamped('iconCount', 0, 0),
+      processingOptionsVersion: fields.text('processingOptionsVersion'),
+      exportOptionsVersion: fields.text('exportOptionsVersion'),
     },
   });
-  return { generation: { id, createdAt: toTime(createdAt) } };
+  return { generation: { id, createdAt: toIsoTime(createdAt) } };
 }
 
 function renameEntry(call: SignedInCall) {
-  const sent = readFields(call);
-  const entry = call.account.history.find(sent.text('historyId'));
+  const fields = readFields(call);
+  const entry = call.account.history.find(fields.text('historyId'));
   if (!entry) throw notFound('There is no such entry.');
-  entry.displayName = sent.text('displayName').trim();
+  entry.displayName = fields.text('displayName').trim();
   return { displayName: entry.displayName };
 }
 
@@ -56,7 +56,7 @@ function describeEntry({ images }: Account, { content, createdAt, ...entry }: Hi
   const ai = images.get(entry.aiGeneratedImageId ?? '');
   return {
     ...entry,
-    createdAt: toTime(createdAt),
+    createdAt: toIsoTime(createdAt),
     ...content,
     ...(source && source.kind !== 'ai' && { sourceImage: pick(source, { filename: source.filename }) }),
     ...(ai?.kind === 'ai' && { aiImage: pick(ai, { prompt: ai.prompt }) }),

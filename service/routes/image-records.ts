@@ -1,6 +1,6 @@
 // Describes images to clients, which tell the kinds apart: uploads have no `prompt`, and AI images no `filename`.
 import type { Account } from '../state/accounts';
-import { toTime, toTimeOrNull } from '../state/clock';
+import { toIsoTime, toIsoTimeOrNull } from '../state/clock';
 import { type AiImage, getImageUrl, type StoredImage, type UploadedImage } from '../state/images';
 
 export const describeUpload = ({ id: userId }: Account, image: UploadedImage) => ({
@@ -9,15 +9,15 @@ export const describeUpload = ({ id: userId }: Account, image: UploadedImage) =>
   imageUrl: getImageUrl(image),
   filename: image.filename,
   displayName: image.displayName,
-  fileSize: image.picture.bytes.length,
-  mimeType: image.picture.mimeType,
-  width: image.picture.width,
-  height: image.picture.height,
+  fileSize: image.file.bytes.length,
+  mimeType: image.file.mimeType,
+  width: image.file.width,
+  height: image.file.height,
   fileHash: image.fileHash,
   editSetId: image.editSetId,
   iterationIdx: image.iterationIdx,
-  lastUsedAt: toTimeOrNull(image.lastUsedAt),
-  createdAt: toTime(image.createdAt),
+  lastUsedAt: toIsoTimeOrNull(image.lastUsedAt),
+  createdAt: toIsoTime(image.createdAt),
 });
 
 export const describeAiImage = ({ id: userId }: Account, image: AiImage) => ({
@@ -29,17 +29,17 @@ export const describeAiImage = ({ id: userId }: Account, image: AiImage) => ({
   displayName: image.displayName,
   provider: image.provider,
   model: image.model,
-  mimeType: image.picture.mimeType,
-  width: image.picture.width,
-  height: image.picture.height,
+  mimeType: image.file.mimeType,
+  width: image.file.width,
+  height: image.file.height,
   thumbnailUrl: null,
   metadata: JSON.stringify({ jobId: image.jobId, generationMeta: image.generationMeta }),
   ...(image.generationMeta && { generationMeta: image.generationMeta }),
   editSetId: image.editSetId,
   iterationIdx: image.iterationIdx,
   sourceImageUrl: image.sourceImageUrl,
-  lastUsedAt: toTimeOrNull(image.lastUsedAt),
-  createdAt: toTime(image.createdAt),
+  lastUsedAt: toIsoTimeOrNull(image.lastUsedAt),
+  createdAt: toIsoTime(image.createdAt),
 });
 
 export const describeImage = (account: Account, image: StoredImage) =>

@@ -1,12 +1,12 @@
 // The AI tools that edit an image by a prompt, vectorize it, or upscale it.
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
-import { drawEdit, drawUpscale, drawVectorization } from '../pictures/tools';
+import { drawEdit, drawUpscale, drawVectorization } from '../images/tools';
 import type { SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { badRequest, notFound } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import { getImageUrl } from '../state/images';
 import type { Upscale } from '../state/upscales';
 import { checkOrder, describeCharge, queue } from './admission';
@@ -17,9 +17,9 @@ export const imageToolRoutes: readonly Route[] = [
   queue('/api/ai/edit-queue', orderEdit),
   signedIn('GET', '/api/ai/edit-set', getEditSet),
   queue('/api/ai/vectorize-queue', orderVectorization),
-  queue('/api/ai/upscale-queue', (call, sent) => {
-    const existingUpscale = findUpscale(call, sent);
-    return existingUpscale ? { existingUpscale, ...describeCharge(call.account, 0) } : orderUpscale(call, sent);
+  queue('/api/ai/upscale-queue', (call, fields) => {
+    const existingUpscale = findUpscale(call, fields);
+    return existingUpscale ? { existingUpscale, ...describeCharge(call.account, 0) } : orderUpscale(call, fields);
   }),
   signedIn('GET', '/api/ai/upscale-history', ({ account, query }) => {
     const sourceId = query.text('sourceImageId');
@@ -30,24 +30,24 @@ export const imageToolRoutes: readonly Route[] = [
 
 // ------------------------------------------------------------------ editing
 
-export function orderEdit(call: SignedInCall, sent: Fields) {
+export function orderEdit(call: SignedInCall, fields: Fields) {
   const { state, account } = call;
   const { editSets } = account;
-  const prompt = sent.optionalText('prompt')?.trim();
+  const prompt = fields.optionalText('prompt')?.trim();
   if (!prompt) throw badRequest('Please describe what you want to change.');
-  const model = state.catalog.choose('edit', sent.optionalText('model'));
+  const model = state.catalog.choose('edit', fields.optionalText('model'));
   const reference = findSource(
     account,
-    sent.optionalText('referenceImageId'),
-    sent.optionalText('referenceImageR2Key'),
+    fields.optionalText('referenceImageId'),
+    fields.optionalText('referenceImageR2Key'),
   ).image;
-  const sourceId = sent.optionalText('sourceImageId');
+  const sourceId = fields.optionalText('sourceImageId');
   const source = account.images.get(sourceId ?? '') ?? reference;
-  const setId = sent.optionalText('editSetId');
+  const setId = fields.optionalText('editSetId');
   const known = setId === undefined ? undefined : editSets.get(setId);
   if (setId !== undefined && !known) throw badRequest('These edits no longer exist. Please start again.');
   const price = costMultiplierToCreditUnits(model.costMultiplier);
-  checkOrder(state, account, sent, price, 1);
+  checkOrder(state, account, fields, price, 1);
   const set = known ?? editSets.findOrCreate(source, source.id === sourceId ? undefined : sourceId);
   set.lastNumber += 1;
   const iterationIdx = set.lastNumber;
@@ -58,8 +58,8 @@ export function orderEdit(call: SignedInCall, sent: Fields) {
     price,
     description: `Image edit with ${model.name}`,
     source: reference,
-    draw: () => drawEdit(reference.picture, prompt),
-    details: { editSetId: set.id, iterationIdx, displayName: sent.optionalText('displayName') },
+    draw: () => drawEdit(reference.file, prompt),
+    details: { editSetId: set.id, iterationIdx, displayName: fields.optionalText('displayName') },
   });
   return { ...describeToolJob(job), editSetId: set.id, iterationIdx, ...describeCharge(account, price) };
 }
@@ -81,11 +81,11 @@ function getEditSet({ account, query }: SignedInCall) {
 
 // ------------------------------------------------------------------ tracing
 
-export function orderVectorization(call: SignedInCall, sent: Fields) {
+export function orderVectorization(call: SignedInCall, fields: Fields) {
   const { state, account } = call;
-  const model = state.catalog.choose('vectorize', sent.optionalText('model'));
-  const { image } = readSource(account, sent);
-  checkOrder(state, account, sent, model.costCredits, 1);
+  const model = state.catalog.choose('vectorize', fields.optionalText('model'));
+  const { image } = readSource(account, fields);
+  checkOrder(state, account, fields, model.costCredits, 1);
   const job = startToolJob(call, {
     type: 'vectorize',
     prompt: describeSource(image),
@@ -93,35 +93,35 @@ export function orderVectorization(call: SignedInCall, sent: Fields) {
     price: model.costCredits,
     description: `Vectorization with ${model.name}`,
     source: image,
-    draw: () => drawVectorization(image.picture),
+    draw: () => drawVectorization(image.file),
   });
   return { ...describeToolJob(job), ...describeCharge(account, model.costCredits) };
 }
 
 // ------------------------------------------------------------------ enlarging
 
-const LONGEST_SIDE = 16_384;
+const MAX_SIDE = 16_384;
 
-function readUpscale({ state, account }: SignedInCall, sent: Fields) {
-  const model = state.catalog.choose('upscale', sent.optionalText('model'));
-  const source = readSource(account, sent);
-  return { model, source, factor: readFactor(sent, model, source) };
+function readUpscale({ state, account }: SignedInCall, fields: Fields) {
+  const model = state.catalog.choose('upscale', fields.optionalText('model'));
+  const source = readSource(account, fields);
+  return { model, source, factor: readFactor(fields, model, source) };
 }
 
 /** The finished upscale of the same source with the same model and factor, if there is one. */
-function findUpscale(call: SignedInCall, sent: Fields) {
-  const { model, source, factor } = readUpscale(call, sent);
+function findUpscale(call: SignedInCall, fields: Fields) {
+  const { model, source, factor } = readUpscale(call, fields);
   const known = call.account.upscales.findLast(
     (upscale) => upscale.sourceId === source.id && upscale.modelId === model.id && upscale.factor === factor,
   );
   return known && describeUpscale(known);
 }
 
-export function orderUpscale(call: SignedInCall, sent: Fields) {
+export function orderUpscale(call: SignedInCall, fields: Fields) {
   const { state, account } = call;
-  const { model, source, factor } = readUpscale(call, sent);
+  const { model, source, factor } = readUpscale(call, fields);
   const price = costMultiplierToCreditUnits(model.costMultiplier);
-  checkOrder(state, account, sent, price, 1);
+  checkOrder(state, account, fields, price, 1);
   const job = startToolJob(call, {
     type: 'upscale',
     prompt: describeSource(source.image),
@@ -129,10 +129,10 @@ export function orderUpscale(call: SignedInCall, sent: Fields) {
     price,
     description: `Upscale with ${model.name}`,
     source: source.image,
-    draw: () => drawUpscale(source.image.picture, factor),
+    draw: () => drawUpscale(source.image.file, factor),
   });
   const [prediction] = job.predictions;
-  const scaleFactor = sent.optionalText('scaleFactor') ?? null;
+  const scaleFactor = fields.optionalText('scaleFactor') ?? null;
   if (prediction) account.upscales.push({ sourceId: source.id, modelId: model.id, scaleFactor, factor, prediction });
   return { ...describeToolJob(job), ...describeCharge(account, price) };
 }
@@ -140,13 +140,14 @@ export function orderUpscale(call: SignedInCall, sent: Fields) {
 /** Clients write factors as "2" or "x2". */
 const toFactor = (text: string): number => Number(text.replace(/^x/i, ''));
 
-function readFactor(sent: Fields, model: AiUpscaleModel, { image: { picture } }: ToolSource): number {
-  const asked = sent.optionalText('scaleFactor');
-  const factor = toFactor(asked ?? model.defaultScaleFactor ?? '2');
-  const isOffered = asked === undefined || !model.scaleFactors || model.scaleFactors.map(toFactor).includes(factor);
+function readFactor(fields: Fields, model: AiUpscaleModel, { image: { file } }: ToolSource): number {
+  const requestedFactor = fields.optionalText('scaleFactor');
+  const factor = toFactor(requestedFactor ?? model.defaultScaleFactor ?? '2');
+  const isOffered =
+    requestedFactor === undefined || !model.scaleFactors || model.scaleFactors.map(toFactor).includes(factor);
   if (!(factor >= 1) || !isOffered) throw badRequest('This model does not offer that size.');
-  const side = Math.max(picture.width, picture.height);
-  if (side > (model.maxInputResolution ?? LONGEST_SIDE) || side * factor > LONGEST_SIDE) {
+  const side = Math.max(file.width, file.height);
+  if (side > (model.maxInputResolution ?? MAX_SIDE) || side * factor > MAX_SIDE) {
     throw badRequest('This image is too large to be upscaled with this model.');
   }
   return factor;
@@ -162,6 +163,6 @@ function describeUpscale({ prediction, modelId, scaleFactor }: Upscale) {
     scaleFactor,
     resultImageId: image.id,
     resultImageUrl: image.url,
-    createdAt: toTime(prediction.createdAt),
+    createdAt: toIsoTime(prediction.createdAt),
   };
 }

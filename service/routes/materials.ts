@@ -1,11 +1,11 @@
 // Uploads and AI images: uploading, listing, renaming, deleting and serving them.
 import sharp from 'sharp';
-import { readPicture } from '../pictures/picture';
+import { readImageFile } from '../images/image-file';
 import { OK, Reply, readFields, readForm, type SentForm, type SignedInCall } from '../server/call';
 import { badRequest, notFound, Refusal } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
 import type { Account } from '../state/accounts';
-import { nextMoment } from '../state/clock';
+import { nextTimestamp } from '../state/clock';
 import { type GenerationMeta, parseGenerationMeta } from '../state/generation-meta';
 import { findSetSheets, getSetId, isIconSheet } from '../state/icon-sheets';
 import { getImageUrl, type StoredImage } from '../state/images';
@@ -35,21 +35,21 @@ export const materialRoutes: readonly Route[] = [
 
 async function upload(call: SignedInCall) {
   const form = await readForm(call);
-  const file = form.files.get('file');
-  if (!file) throw badRequest('"file" is missing.');
-  const picture = await readPicture(file.bytes);
-  if (!picture) throw new Refusal(415, 'This file is not a picture that can be used.');
+  const part = form.files.get('file');
+  if (!part) throw badRequest('"file" is missing.');
+  const file = await readImageFile(part.bytes);
+  if (!file) throw new Refusal(415, 'This file is not a picture that can be used.');
   const { account } = call;
   const { fields } = form;
   if (fields.flag('temporary')) {
-    const image = account.images.addUpload({ kind: 'temporary', filename: file.name, picture });
+    const image = account.images.addUpload({ kind: 'temporary', filename: part.name, file });
     return { temporary: true, r2Key: `temporary/${image.id}`, imageUrl: getImageUrl(image) };
   }
   const displayName = fields.optionalText('displayName');
   const image =
     fields.optionalText('materialKind') === 'ai'
-      ? account.images.addAi({ picture, displayName, ...readAiDetails(form) })
-      : account.images.addUpload({ kind: 'uploaded', filename: file.name, picture, displayName });
+      ? account.images.addAi({ file, displayName, ...readAiDetails(form) })
+      : account.images.addUpload({ kind: 'uploaded', filename: part.name, file, displayName });
   return {
     cloudSynced: true,
     materialKind: image.kind,
@@ -92,12 +92,12 @@ function listPage<Image extends StoredImage>({ query }: SignedInCall, all: reado
   const limit = query.clamped('limit', 50, 1, 100);
   const offset = query.clamped('offset', 0, 0);
   const words = (query.optionalText('search') ?? '').toLowerCase().split(/\s+/).filter(Boolean);
-  const fitting = words.length === 0 ? all : all.filter((image) => fits(image, words));
-  const ordered = query.optionalText('sortOrder') === 'asc' ? fitting.toReversed() : fitting;
-  return { images: ordered.slice(offset, offset + limit), total: fitting.length };
+  const matching = words.length === 0 ? all : all.filter((image) => matchesSearch(image, words));
+  const ordered = query.optionalText('sortOrder') === 'asc' ? matching.toReversed() : matching;
+  return { images: ordered.slice(offset, offset + limit), total: matching.length };
 }
 
-function fits(image: StoredImage, words: readonly string[]): boolean {
+function matchesSearch(image: StoredImage, words: readonly string[]): boolean {
   const texts = [image.displayName, image.kind === 'ai' ? image.prompt : image.filename];
   return texts.some((text) => words.some((word) => text?.toLowerCase().includes(word)));
 }
@@ -141,16 +141,16 @@ function removeImage({ account, query }: SignedInCall) {
 }
 
 function useImage({ account, query }: SignedInCall) {
-  requireImage(account, query.text('id')).lastUsedAt = nextMoment();
+  requireImage(account, query.text('id')).lastUsedAt = nextTimestamp();
   return OK;
 }
 
 function renameImage(call: SignedInCall) {
-  const sent = readFields(call);
-  sent.oneOf('materialType', ['ai', 'uploaded']);
-  const displayName = sent.text('displayName').trim();
+  const fields = readFields(call);
+  fields.oneOf('materialType', ['ai', 'uploaded']);
+  const displayName = fields.text('displayName').trim();
   if (displayName.length > 200) throw badRequest('The name is too long.');
-  const image = requireImage(call.account, sent.text('materialId'));
+  const image = requireImage(call.account, fields.text('materialId'));
   image.displayName = displayName;
   if (image.kind === 'ai' && isIconSheet(image)) {
     for (const sheet of findSetSheets(call.account.images, getSetId(image))) sheet.displayName = displayName;
@@ -160,15 +160,15 @@ function renameImage(call: SignedInCall) {
 
 const THUMBNAIL_SIDE = 256;
 
-async function sendImage({ account, places, query }: SignedInCall): Promise<Reply> {
+async function sendImage({ account, params, query }: SignedInCall): Promise<Reply> {
   const id =
-    places.file
+    params.file
       ?.split('/')
       .at(-1)
       ?.replace(/\.\w+$/, '') ?? '';
   const image = account.images.get(id);
   if (!image) throw notFound('There is no such image.');
-  const { bytes, mimeType } = image.picture;
+  const { bytes, mimeType } = image.file;
   const isThumbnail = query.optionalText('thumb') === '1' && mimeType !== 'image/svg+xml';
   const resizing = { width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE, fit: 'inside', withoutEnlargement: true } as const;
   return new Reply(

@@ -1,9 +1,9 @@
 // The site's pages. Only sign-in and the links in emails work; the others exist because the application links to them.
 
-import { toSiteAddress } from '../server/addresses';
 import { type Call, Reply } from '../server/call';
 import { badRequest } from '../server/refusal';
 import { open, type Route } from '../server/routes';
+import { toSiteUrl } from '../server/site-urls';
 import { SEED_PASSWORD } from '../state/seeds';
 import type { ServiceState } from '../state/service-state';
 import { escapeHtml, html, toScriptValue } from './html';
@@ -82,7 +82,7 @@ function createAccountForm({ accounts }: ServiceState): string {
 
 /** Replaces the sign-in page of an external provider. All accounts here have the same password. */
 function showProvider(call: Call) {
-  const target = toSiteAddress(call, call.query.optionalText('callbackURL') ?? '/');
+  const target = toSiteUrl(call, call.query.optionalText('callbackURL') ?? '/');
   if (!target) throw badRequest('"callbackURL" must be an address of this site.');
   return html({
     title: 'Sign in to Glimbra',

@@ -2,7 +2,7 @@
 import { OK, readFields, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { type Route, signedIn } from '../server/routes';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import { type AgentPlacement, getJobStatus, isRunning, type Job, type Prediction } from '../state/jobs';
 
 export const predictionRoutes: readonly Route[] = [
@@ -31,8 +31,8 @@ const isPlainGeneration = ({ job }: Prediction): boolean => isPlainJob(job);
 export const isPlainJob = ({ order }: Job): boolean =>
   order.type === 'generation' && order.generationMeta?.iconSet === undefined;
 
-function findPredictions({ state, account }: SignedInCall, asked: Fields) {
-  const found = asked.texts('predictionIds').flatMap((id) => state.jobs.prediction(account, id) ?? []);
+function findPredictions({ state, account }: SignedInCall, fields: Fields) {
+  const found = fields.texts('predictionIds').flatMap((id) => state.jobs.prediction(account, id) ?? []);
   return { predictions: found.map(describePrediction) };
 }
 
@@ -42,7 +42,9 @@ function listOfConversation({ state, account, query }: SignedInCall) {
   const withEnded = query.flag('includeTerminal');
   const jobs = state.jobs.jobsOf(account).filter(({ placement }) => placement?.conversationId === conversationId);
   const predictions = jobs.flatMap((job) => job.predictions);
-  return { predictions: predictions.filter((one) => withEnded || isRunning(one)).map(describePrediction) };
+  return {
+    predictions: predictions.filter((prediction) => withEnded || isRunning(prediction)).map(describePrediction),
+  };
 }
 
 export const describePrediction = ({ id, job, gridPosition, status, result, lastError, createdAt }: Prediction) => ({
@@ -52,7 +54,7 @@ export const describePrediction = ({ id, job, gridPosition, status, result, last
   type: job.order.type,
   ...(result && (result.image ? { image: result.image } : { imageId: result.imageId })),
   ...(lastError !== null && { lastError }),
-  createdAt: toTime(createdAt),
+  createdAt: toIsoTime(createdAt),
   prompt: job.order.prompt,
   model: job.order.model,
   ...(job.order.generationMeta && { generationMeta: job.order.generationMeta }),
@@ -66,8 +68,8 @@ const describePlacement = ({ toolCallId, materialGroupId, iterationIndex }: Agen
   gridPosition,
 });
 
-function findJobs({ state, account }: SignedInCall, asked: Fields) {
-  const found = asked.texts('jobIds').flatMap((id) => state.jobs.job(account, id) ?? []);
+function findJobs({ state, account }: SignedInCall, fields: Fields) {
+  const found = fields.texts('jobIds').flatMap((id) => state.jobs.job(account, id) ?? []);
   return { jobs: found.map(describeJob) };
 }
 
@@ -81,7 +83,7 @@ function describeJob(job: Job) {
     images: isDone ? job.predictions.flatMap(({ result }) => result?.image ?? []) : [],
     refunded: job.isRefunded,
     ...(isDone && lastError && { lastError }),
-    createdAt: toTime(job.createdAt),
+    createdAt: toIsoTime(job.createdAt),
   };
 }
 

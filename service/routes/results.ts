@@ -5,7 +5,7 @@ import { readFields, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { badRequest, notFound } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 import { getSetId, type IconSheet, isIconSheet, listSheets } from '../state/icon-sheets';
 import { type AiImage, byNewest, getImageUrl } from '../state/images';
 import { getJobStatus, type Job } from '../state/jobs';
@@ -40,7 +40,7 @@ const describeResult = (image: AiImage, withMeta: boolean) => ({
   id: image.id,
   url: getImageUrl(image),
   displayName: image.displayName,
-  createdAt: toTime(image.createdAt),
+  createdAt: toIsoTime(image.createdAt),
   jobId: image.jobId,
   editSetId: image.editSetId,
   iterationIdx: image.iterationIdx,
@@ -97,7 +97,7 @@ const isFreshFailure = (job: Job): boolean =>
 /** The icon-set workspace can't dismiss a failed sheet. It stays listed until its place in the set is ordered again. */
 function isOpenFailure(job: Job, jobs: readonly Job[]): boolean {
   const place = getPlace(job);
-  const isNewest = !jobs.some((other) => other.createdAt > job.createdAt && getPlace(other) === place);
+  const isNewest = !jobs.some((otherJob) => otherJob.createdAt > job.createdAt && getPlace(otherJob) === place);
   return isNewest && ['failed', 'censored'].includes(getJobStatus(job));
 }
 
@@ -119,14 +119,14 @@ function createSpecFilter(query: Fields): (setId: string | undefined, spec: Icon
 }
 
 function createFilter(query: Fields): (sheet: IconSheet) => boolean {
-  const fits = createSpecFilter(query);
-  return (sheet) => fits(getSetId(sheet), sheet.generationMeta.iconSet);
+  const matches = createSpecFilter(query);
+  return (sheet) => matches(getSetId(sheet), sheet.generationMeta.iconSet);
 }
 
 function createSheetJobFilter(query: Fields): (job: Job) => boolean {
-  const fits = createSpecFilter(query);
+  const matches = createSpecFilter(query);
   return ({ order: { generationMeta } }) =>
-    generationMeta?.iconSet !== undefined && fits(generationMeta.iconSet.batch?.id, generationMeta.iconSet);
+    generationMeta?.iconSet !== undefined && matches(generationMeta.iconSet.batch?.id, generationMeta.iconSet);
 }
 
 const CHECKED_IDS_LIMIT = 80;
@@ -152,11 +152,11 @@ function requireSheet({ account }: SignedInCall, id: string): IconSheet {
 }
 
 function editItems(call: SignedInCall) {
-  const sent = readFields(call);
-  const sheet = requireSheet(call, sent.text('materialId'));
+  const fields = readFields(call);
+  const sheet = requireSheet(call, fields.text('materialId'));
   const { iconSet } = sheet.generationMeta;
   const edits: Record<string, unknown> = { ...iconSet.edits };
-  for (const [cell, edit] of Object.entries(sent.record('edits'))) {
+  for (const [cell, edit] of Object.entries(fields.record('edits'))) {
     const known = Object.hasOwn(edits, cell) ? edits[cell] : undefined;
     edits[cell] = isRecord(known) && isRecord(edit) ? { ...known, ...edit } : edit;
   }

@@ -1,8 +1,8 @@
 // Splits images into layers, and stores images composited from layers.
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { createUniqueId } from '@/lib/utils/random-token';
-import { readPicture } from '../pictures/picture';
-import { drawLayers } from '../pictures/tools';
+import { readImageFile } from '../images/image-file';
+import { drawLayers } from '../images/tools';
 import { OK, readFields, readForm, type SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { badRequest, notFound, Refusal } from '../server/refusal';
@@ -21,12 +21,12 @@ export const segmentationRoutes: readonly Route[] = [
   signedIn('POST', '/api/ai/segment-composite', addComposite),
 ];
 
-export function orderSegmentation({ state, account }: SignedInCall, sent: Fields) {
-  const model = state.catalog.choose('segmentation', sent.optionalText('model'));
-  const source = readSource(account, sent);
-  const numLayers = sent.clamped('numLayers', model.defaultLayers, model.minLayers, model.maxLayers);
+export function orderSegmentation({ state, account }: SignedInCall, fields: Fields) {
+  const model = state.catalog.choose('segmentation', fields.optionalText('model'));
+  const source = readSource(account, fields);
+  const numLayers = fields.clamped('numLayers', model.defaultLayers, model.minLayers, model.maxLayers);
   const price = getSegmentationPrice(model, numLayers);
-  checkOrder(state, account, sent, price, 1);
+  checkOrder(state, account, fields, price, 1);
   const id = `seg_${createUniqueId()}`;
   const job = state.jobs.start({
     account,
@@ -37,10 +37,10 @@ export function orderSegmentation({ state, account }: SignedInCall, sent: Fields
     price,
     description: `Layers with ${model.name}`,
     work: async () => {
-      const pictures = await drawLayers(source.image.picture, numLayers);
+      const layerFiles = await drawLayers(source.image.file, numLayers);
       return () => {
-        set.layers = pictures.map((picture, layerIdx): SegmentLayer => {
-          const image = account.images.addUpload({ kind: 'temporary', filename: `layer-${layerIdx}.png`, picture });
+        set.layers = layerFiles.map((file, layerIdx): SegmentLayer => {
+          const image = account.images.addUpload({ kind: 'temporary', filename: `layer-${layerIdx}.png`, file });
           return { layerIdx, displayOrder: layerIdx, isDeleted: false, image };
         });
         return { imageId: id };
@@ -106,11 +106,11 @@ async function addComposite(call: SignedInCall) {
   const { fields, files } = await readForm(call);
   const set = requireSet(call, fields.text('setId'));
   readLayerIds(fields.text('layerIds'));
-  const picture = await readPicture(files.get('image')?.bytes ?? Buffer.alloc(0));
-  if (picture?.mimeType !== 'image/png') throw new Refusal(415, 'The composed image must be a PNG.');
+  const file = await readImageFile(files.get('image')?.bytes ?? Buffer.alloc(0));
+  if (file?.mimeType !== 'image/png') throw new Refusal(415, 'The composed image must be a PNG.');
   const displayName = fields.optionalText('displayName') ?? set.job.order.prompt;
   const { prompt, model } = set.job.order;
-  const image = call.account.images.addAi({ picture, prompt, model, displayName });
+  const image = call.account.images.addAi({ file, prompt, model, displayName });
   return { imageId: image.id, imageUrl: getImageUrl(image), displayName };
 }
 

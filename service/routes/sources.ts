@@ -22,8 +22,8 @@ export function findSource({ images }: Account, id: string | undefined, key: str
   return { image, id: id ?? image.id };
 }
 
-export const readSource = (account: Account, sent: Fields): ToolSource =>
-  findSource(account, sent.optionalText('sourceImageId'), sent.optionalText('sourceImageR2Key'));
+export const readSource = (account: Account, fields: Fields): ToolSource =>
+  findSource(account, fields.optionalText('sourceImageId'), fields.optionalText('sourceImageR2Key'));
 
 /** The prompt of a tool that has none: the name of its source image. */
 export const describeSource = (image: StoredImage): string =>

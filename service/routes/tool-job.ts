@@ -1,12 +1,12 @@
 // Starts a job that creates one image from another.
-import type { Picture } from '../pictures/picture';
+import type { ImageFile } from '../images/image-file';
 import type { SignedInCall } from '../server/call';
 import { getImageUrl, type NewAiImage, type StoredImage } from '../state/images';
 import type { Job, JobOrder } from '../state/jobs';
 
 export interface ToolJob extends Pick<JobOrder, 'type' | 'prompt' | 'model' | 'price' | 'description'> {
   readonly source: StoredImage;
-  readonly draw: () => Promise<Picture>;
+  readonly draw: () => Promise<ImageFile>;
   readonly details?: Pick<NewAiImage, 'displayName' | 'editSetId' | 'iterationIdx'>;
 }
 
@@ -16,11 +16,11 @@ export function startToolJob({ state, account }: SignedInCall, { source, draw, d
     account,
     count: 1,
     work: async (_, { id: jobId }) => {
-      const picture = await draw();
+      const file = await draw();
       return () => {
         const { prompt, model } = order;
         const sourceImageUrl = getImageUrl(source);
-        const image = account.images.addAi({ picture, prompt, model, jobId, sourceImageUrl, ...details });
+        const image = account.images.addAi({ file, prompt, model, jobId, sourceImageUrl, ...details });
         return { imageId: image.id, image: { id: image.id, url: getImageUrl(image) } };
       };
     },

@@ -1,5 +1,5 @@
 import type { Account } from '../state/accounts';
-import { toTime } from '../state/clock';
+import { toIsoTime } from '../state/clock';
 
 export const describeUser = ({ id, name, email, emailVerified, createdAt, updatedAt }: Account) => ({
   id,
@@ -7,6 +7,6 @@ export const describeUser = ({ id, name, email, emailVerified, createdAt, update
   email,
   emailVerified,
   image: null,
-  createdAt: toTime(createdAt),
-  updatedAt: toTime(updatedAt),
+  createdAt: toIsoTime(createdAt),
+  updatedAt: toIsoTime(updatedAt),
 });

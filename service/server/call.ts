@@ -14,7 +14,7 @@ export interface Call {
   readonly path: string;
   readonly query: Fields;
   /** The values of the parameters in the route's path, such as `:id`. */
-  readonly places: Readonly<Record<string, string>>;
+  readonly params: Readonly<Record<string, string>>;
   readonly headers: IncomingHttpHeaders;
   readonly body: Buffer;
   /** Aborts when the client disconnects before the response is complete. */

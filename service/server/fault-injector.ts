@@ -2,7 +2,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { Reply } from './call';
 
-export interface PlannedAnswer {
+export interface PlannedResponse {
   readonly path: string;
   readonly method?: string;
   /** The HTTP status, or 0 to cut the connection. */
@@ -22,7 +22,7 @@ export interface PlannedDelay {
   readonly times?: number;
 }
 
-interface OtherAnswer {
+interface ResponseOverride {
   readonly reply: Reply | 'cut';
   readonly afterEffect: boolean;
 }
@@ -33,16 +33,16 @@ interface Plan<Item> {
 }
 
 export class FaultInjector {
-  private answers: Plan<PlannedAnswer>[] = [];
+  private responses: Plan<PlannedResponse>[] = [];
   private delays: Plan<PlannedDelay>[] = [];
 
   clear(): void {
-    this.answers = [];
+    this.responses = [];
     this.delays = [];
   }
 
-  answerNext(answer: PlannedAnswer): void {
-    this.answers.push({ item: answer, left: answer.times ?? 1 });
+  respondNext(response: PlannedResponse): void {
+    this.responses.push({ item: response, left: response.times ?? 1 });
   }
 
   delay(delay: PlannedDelay): void {
@@ -54,21 +54,21 @@ export class FaultInjector {
     if (delay) await sleep(delay.ms);
   }
 
-  answer(method: string, path: string): OtherAnswer | null {
-    const planned = take(this.answers, (item) => item.path === path && (item.method ?? method) === method);
+  takeResponse(method: string, path: string): ResponseOverride | null {
+    const planned = take(this.responses, (item) => item.path === path && (item.method ?? method) === method);
     if (!planned) return null;
     return { reply: planned.status === 0 ? 'cut' : toReply(planned), afterEffect: planned.afterEffect ?? false };
   }
 }
 
-function toReply({ body = {}, headers = {}, status }: PlannedAnswer): Reply {
+function toReply({ body = {}, headers = {}, status }: PlannedResponse): Reply {
   const isText = typeof body === 'string';
   const type = isText ? 'text/plain; charset=utf-8' : 'application/json';
   return new Reply(isText ? body : JSON.stringify(body), { 'Content-Type': type, ...headers }, status);
 }
 
-function take<Item>(plans: Plan<Item>[], fits: (item: Item) => boolean): Item | null {
-  const plan = plans.find(({ item, left }) => left > 0 && fits(item));
+function take<Item>(plans: Plan<Item>[], matches: (item: Item) => boolean): Item | null {
+  const plan = plans.find(({ item, left }) => left > 0 && matches(item));
   if (!plan) return null;
   plan.left -= 1;
   return plan.item;

@@ -37,7 +37,7 @@ export class Fields {
 
   oneOf<Choice extends string>(name: string, choices: readonly Choice[]): Choice {
     const value = this.values[name];
-    const choice = choices.find((one) => one === value);
+    const choice = choices.find((candidate) => candidate === value);
     if (choice === undefined) throw badRequest(`"${name}" must be one of: ${choices.join(', ')}.`);
     return choice;
   }
@@ -51,9 +51,9 @@ export class Fields {
   }
 
   /** An integer, clamped to the limits. */
-  clamped(name: string, fallback: number, least: number, most = Number.MAX_SAFE_INTEGER): number {
+  clamped(name: string, fallback: number, min: number, max = Number.MAX_SAFE_INTEGER): number {
     const value = this.optionalNumber(name) ?? fallback;
-    return Math.min(Math.max(Math.trunc(value), least), most);
+    return Math.min(Math.max(Math.trunc(value), min), max);
   }
 
   flag(name: string): boolean {
@@ -65,7 +65,7 @@ export class Fields {
     const value = this.values[name];
     if (value === undefined || value === null || value === '') return [];
     if (typeof value === 'string') return value.split(',').filter(Boolean);
-    if (!Array.isArray(value) || !value.every((one) => typeof one === 'string')) {
+    if (!Array.isArray(value) || !value.every((item) => typeof item === 'string')) {
       throw badRequest(`"${name}" must be a list of texts.`);
     }
     return value;
@@ -80,6 +80,6 @@ export class Fields {
   records(name: string): Fields[] {
     const value = this.values[name];
     if (!Array.isArray(value) || !value.every(isRecord)) throw badRequest(`"${name}" must be a list of objects.`);
-    return value.map((one) => new Fields(one));
+    return value.map((item) => new Fields(item));
   }
 }

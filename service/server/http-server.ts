@@ -6,13 +6,13 @@ import { pipeline } from 'node:stream/promises';
 import type { Account } from '../state/accounts';
 import type { ServiceState } from '../state/service-state';
 import { SESSION_SECONDS, type Session } from '../state/sessions';
-import { isLocal } from './addresses';
 import { type Call, json, Reply } from './call';
 import type { FaultInjector } from './fault-injector';
 import { Fields } from './fields';
 import { badRequest, notFound, Refusal, revokedDevice, unauthorized } from './refusal';
 import type { RequestLog } from './request-log';
 import { findRoute, type Route } from './routes';
+import { isLocalUrl } from './site-urls';
 import { checkVersion } from './versions';
 
 const BODY_LIMIT = 200 * 1024 * 1024;
@@ -28,7 +28,7 @@ export interface ServerParts {
 
 export function createHttpServer(parts: ServerParts): Server {
   return createServer((request, response) => {
-    answer(parts, request, response).catch((error: unknown) => {
+    handleRequest(parts, request, response).catch((error: unknown) => {
       // Either the client has disconnected, or part of the response was already sent, so no error can be sent.
       if (!response.headersSent && !response.destroyed) console.error(error);
       response.destroy();
@@ -36,7 +36,7 @@ export function createHttpServer(parts: ServerParts): Server {
   });
 }
 
-async function answer(parts: ServerParts, request: IncomingMessage, response: ServerResponse): Promise<void> {
+async function handleRequest(parts: ServerParts, request: IncomingMessage, response: ServerResponse): Promise<void> {
   const { faults, log } = parts;
   const url = readUrl(request);
   const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
@@ -47,14 +47,14 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
     const isHandle = url.pathname.startsWith('/test/');
     if (!isHandle) log.add(method, url, request.headers, body);
     await faults.wait(method, url.pathname);
-    const planned = faults.answer(method, url.pathname);
-    const ask = () => handle(parts, request, response, { method, url, body });
-    if (planned?.afterEffect) await ask().catch(() => {}); // the client must not see a refusal, either
+    const planned = faults.takeResponse(method, url.pathname);
+    const runHandler = () => dispatch(parts, request, response, { method, url, body });
+    if (planned?.afterEffect) await runHandler().catch(() => {}); // the client must not see a refusal, either
     if (planned?.reply === 'cut') {
       request.socket.destroy();
       return;
     }
-    reply = planned?.reply ?? (await ask());
+    reply = planned?.reply ?? (await runHandler());
   } catch (error) {
     reply = toReply(error);
   }
@@ -64,7 +64,7 @@ async function answer(parts: ServerParts, request: IncomingMessage, response: Se
 /** Accepts requests only from this machine, and none from other web sites in the user's browser. */
 export function checkCaller({ headers }: IncomingMessage): void {
   const origin = headers.origin;
-  if (isLocal(`http://${headers.host}`) && (origin === undefined || isLocal(origin))) return;
+  if (isLocalUrl(`http://${headers.host}`) && (origin === undefined || isLocalUrl(origin))) return;
   throw new Refusal(403, 'This service answers only to this machine.');
 }
 
@@ -91,44 +91,44 @@ interface ReceivedRequest {
   readonly body: Buffer;
 }
 
-async function handle(
+async function dispatch(
   { routes, getState }: ServerParts,
   { headers }: IncomingMessage,
   response: ServerResponse,
   { method, url, body }: ReceivedRequest,
 ): Promise<Reply> {
-  checkSum(headers['x-request-checksum'], body);
+  verifyChecksum(headers['x-request-checksum'], body);
   const state = getState();
   const session = findSession(state, headers.cookie);
   const found = findRoute(routes, method, url.pathname);
-  const leaving = new AbortController();
-  response.once('close', () => leaving.abort());
+  const disconnect = new AbortController();
+  response.once('close', () => disconnect.abort());
   const call: Call = {
     state,
     method,
     path: url.pathname,
     query: Fields.fromQuery(url.searchParams),
-    places: found?.places ?? {},
+    params: found?.params ?? {},
     headers,
     body,
-    signal: leaving.signal,
+    signal: disconnect.signal,
     session,
   };
   const route = found?.route;
-  if (route?.isOpen) return toJson(await route.answer(call));
+  if (route?.isOpen) return toJson(await route.handler(call));
   if (!route && !url.pathname.startsWith('/api/')) throw notFound('There is no such page.');
   const { account, ...signedIn } = requireSession(state, session);
   await state.prepare(account);
-  state.sessions.noteUse(signedIn.session);
+  state.sessions.recordUse(signedIn.session);
   if (!route) throw notFound();
   if (route.isPaid) checkVersion(state.versionPolicy, headers);
-  return toJson(await route.answer({ ...call, ...signedIn, account }));
+  return toJson(await route.handler({ ...call, ...signedIn, account }));
 }
 
-const toJson = (answer: unknown): Reply => (answer instanceof Reply ? answer : json(answer));
+const toJson = (result: unknown): Reply => (result instanceof Reply ? result : json(result));
 
-function checkSum(sent: string | string[] | undefined, body: Buffer): void {
-  if (sent === undefined || sent === createHash('sha256').update(body).digest('hex')) return;
+function verifyChecksum(expected: string | string[] | undefined, body: Buffer): void {
+  if (expected === undefined || expected === createHash('sha256').update(body).digest('hex')) return;
   throw badRequest('The request was damaged on its way.');
 }
 

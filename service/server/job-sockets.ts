@@ -20,7 +20,7 @@ interface Connection {
   readonly state: ServiceState;
   readonly account: Account;
   readonly session: Session;
-  readonly followed: Set<string>;
+  readonly subscribedIds: Set<string>;
   /** Simulates a dead connection, which stays open but sends nothing. */
   isSilent: boolean;
 }
@@ -50,7 +50,7 @@ export class JobSockets {
   }
 
   /** Subscribes to the jobs and sessions of a new state. */
-  follow({ jobs, sessions }: ServiceState): void {
+  subscribeTo({ jobs, sessions }: ServiceState): void {
     jobs.onChange((prediction) => this.announce(prediction));
     sessions.onEnd((session) => {
       for (const connection of this.connections) {
@@ -80,7 +80,7 @@ export class JobSockets {
       checkCaller(request);
       this.log.add('GET', url, request.headers, Buffer.alloc(0));
       await this.faults.wait('GET', path);
-      const planned = this.faults.answer('GET', path)?.reply;
+      const planned = this.faults.takeResponse('GET', path)?.reply;
       if (planned === 'cut') socket.destroy();
       else if (planned) refuse(socket, planned);
       if (planned) return;
@@ -95,7 +95,7 @@ export class JobSockets {
   }
 
   private connect(socket: WebSocket, state: ServiceState, session: Session, account: Account): void {
-    const connection: Connection = { socket, state, session, account, followed: new Set(), isSilent: false };
+    const connection: Connection = { socket, state, session, account, subscribedIds: new Set(), isSilent: false };
     this.connections.add(connection);
     socket.on('close', () => this.connections.delete(connection));
     socket.on('error', () => socket.terminate());
@@ -106,7 +106,7 @@ export class JobSockets {
 
   private announce(prediction: Prediction): void {
     for (const connection of this.connections) {
-      if (connection.followed.has(prediction.id)) send(connection, describe(prediction));
+      if (connection.subscribedIds.has(prediction.id)) send(connection, describe(prediction));
     }
   }
 }
@@ -117,14 +117,14 @@ function receive(connection: Connection, text: string): void {
   if (message?.type === 'ping') {
     send(connection, { type: 'pong' });
   } else if (message?.type === 'subscribe' && ids) {
-    for (const id of ids) connection.followed.add(id);
+    for (const id of ids) connection.subscribedIds.add(id);
     send(connection, { type: 'subscribed', predictionIds: ids });
     for (const id of ids) {
       const prediction = connection.state.jobs.prediction(connection.account, id);
       send(connection, prediction ? describe(prediction) : describeUnknown(id));
     }
   } else if (message?.type === 'unsubscribe' && ids) {
-    for (const id of ids) connection.followed.delete(id);
+    for (const id of ids) connection.subscribedIds.delete(id);
     send(connection, { type: 'unsubscribed', predictionIds: ids });
   } else {
     send(connection, { type: 'error', message: 'The message was not understood.' });

@@ -11,14 +11,14 @@ interface RouteBase {
 
 export interface OpenRoute extends RouteBase {
   readonly isOpen: true;
-  readonly answer: (call: Call) => unknown;
+  readonly handler: (call: Call) => unknown;
 }
 
 export interface AccountRoute extends RouteBase {
   readonly isOpen: false;
   /** Versions of the application below the minimum are refused. */
   readonly isPaid: boolean;
-  readonly answer: (call: SignedInCall) => unknown;
+  readonly handler: (call: SignedInCall) => unknown;
 }
 
 export type Route = OpenRoute | AccountRoute;
@@ -33,41 +33,41 @@ function toPattern(path: string): RegExp {
 }
 
 /** A route that guests may also use. */
-export const open = (method: Method, path: string, answer: OpenRoute['answer']): Route => ({
+export const open = (method: Method, path: string, handler: OpenRoute['handler']): Route => ({
   method,
   path,
   pattern: toPattern(path),
   isOpen: true,
-  answer,
+  handler,
 });
 
-export const signedIn = (method: Method, path: string, answer: AccountRoute['answer']): Route => ({
+export const signedIn = (method: Method, path: string, handler: AccountRoute['handler']): Route => ({
   method,
   path,
   pattern: toPattern(path),
   isOpen: false,
   isPaid: false,
-  answer,
+  handler,
 });
 
-export const paid = (path: string, answer: AccountRoute['answer']): Route => ({
+export const paid = (path: string, handler: AccountRoute['handler']): Route => ({
   method: 'POST',
   path,
   pattern: toPattern(path),
   isOpen: false,
   isPaid: true,
-  answer,
+  handler,
 });
 
 export interface FoundRoute {
   readonly route: Route;
-  readonly places: Readonly<Record<string, string>>;
+  readonly params: Readonly<Record<string, string>>;
 }
 
 export function findRoute(routes: readonly Route[], method: string, path: string): FoundRoute | null {
   for (const route of routes) {
     const match = route.method === method ? route.pattern.exec(path) : null;
-    if (match) return { route, places: { ...match.groups } };
+    if (match) return { route, params: { ...match.groups } };
   }
   return null;
 }

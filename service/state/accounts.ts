@@ -1,9 +1,9 @@
 import { createUniqueId } from '@/lib/utils/random-token';
 import { DailyInteractions } from './agent-access';
-import { nextMoment } from './clock';
+import { nextTimestamp } from './clock';
 import type { Conversation } from './conversations';
 import { EditSets } from './edit-sets';
-import { HistoryBook } from './history';
+import { ExportHistory } from './history';
 import { ImageLibrary } from './images';
 import { Invitations } from './invitations';
 import { SegmentSets } from './segment-sets';
@@ -29,7 +29,7 @@ export interface Account {
   readonly isSystem: boolean;
   readonly wallet: Wallet;
   readonly images: ImageLibrary;
-  readonly history: HistoryBook;
+  readonly history: ExportHistory;
   readonly preferences: Map<string, string>;
   readonly aiSettings: AiSettings;
   readonly invitations: Invitations;
@@ -43,13 +43,13 @@ export interface Account {
   /** Oldest first. */
   readonly upscales: Upscale[];
   /** The responses to paid orders, by the `requestId` of the order. */
-  readonly answeredRequests: Map<string, PaidAnswer>;
+  readonly orderResponses: Map<string, OrderResponse>;
   /** The ids of all icon sets for which a sheet was ever ordered. */
   readonly knownSets: Set<string>;
 }
 
 /** The response to a paid order. Has no `jobId` when an existing result was returned. */
-export interface PaidAnswer {
+export interface OrderResponse {
   readonly creditsRemaining: number;
   readonly jobId?: string;
 }
@@ -70,7 +70,7 @@ export class Accounts {
   private readonly byId = new Map<string, Account>();
 
   add({ email, name, password, isSystem = false, ...details }: NewAccount): Account {
-    const createdAt = details.createdAt ?? nextMoment();
+    const createdAt = details.createdAt ?? nextTimestamp();
     const account: Account = {
       id: details.id ?? `user_${createUniqueId()}`,
       email,
@@ -83,7 +83,7 @@ export class Accounts {
       isSystem,
       wallet: new Wallet(details.credits),
       images: new ImageLibrary(),
-      history: new HistoryBook(),
+      history: new ExportHistory(),
       preferences: new Map(),
       aiSettings: { preferredModel: null, batchSize: null, aiEditHistoryPromptReference: true },
       invitations: new Invitations(isSystem),
@@ -94,7 +94,7 @@ export class Accounts {
       editSets: new EditSets(),
       segmentSets: new SegmentSets(),
       upscales: [],
-      answeredRequests: new Map(),
+      orderResponses: new Map(),
       knownSets: new Set(),
     };
     this.byId.set(account.id, account);

@@ -11,10 +11,10 @@ export class Catalog {
   models: Required<AiModelCatalog> = getBuiltInAiModelCatalog();
 
   /** The requested model, or the default of its kind. */
-  choose<Kind extends AiModelKind>(kind: Kind, asked: string | undefined): AiModelEntry<Kind> {
-    const id = asked ?? this.models.defaults[kind];
+  choose<Kind extends AiModelKind>(kind: Kind, requestedId: string | undefined): AiModelEntry<Kind> {
+    const id = requestedId ?? this.models.defaults[kind];
     const lists: { readonly [Name in AiModelKind]: readonly AiModelEntry<Name>[] } = this.models;
-    const model = lists[kind].find((one) => one.id === id);
+    const model = lists[kind].find((candidate) => candidate.id === id);
     if (!model) throw badRequest('This model is not available. Please choose another one.');
     return model;
   }

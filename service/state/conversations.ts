@@ -1,6 +1,6 @@
 // The agent's conversations, with their messages, tool calls and images.
 import { createUniqueId } from '@/lib/utils/random-token';
-import { nextMoment } from './clock';
+import { nextTimestamp } from './clock';
 import type { ImageLibrary, StoredImage } from './images';
 import { isRunning, type Job } from './jobs';
 
@@ -56,27 +56,27 @@ export class Conversation {
   readonly messages: Message[] = [];
   readonly groups: MaterialGroup[] = [];
   /** Results of the service's own tools, by call id, so that a repeated call starts nothing new. */
-  readonly toolAnswers = new Map<string, object>();
+  readonly serviceToolResults = new Map<string, object>();
 
   constructor(
     readonly title: string,
     readonly id = `conv_${createUniqueId()}`,
-    readonly createdAt = nextMoment(),
+    readonly createdAt = nextTimestamp(),
   ) {
     this.updatedAt = createdAt;
   }
 
-  say(message: Omit<Message, 'id' | 'createdAt'>): void {
-    this.updatedAt = nextMoment();
+  addMessage(message: Omit<Message, 'id' | 'createdAt'>): void {
+    this.updatedAt = nextTimestamp();
     this.messages.push({ ...message, id: createUniqueId(), createdAt: this.updatedAt });
   }
 
   /** Tool calls without a result. */
   openCalls(): ToolCall[] {
-    const answered = new Set(
+    const completedIds = new Set(
       this.messages.flatMap(({ toolResults = [] }) => toolResults.map(({ toolCallId }) => toolCallId)),
     );
-    return this.messages.flatMap(({ toolCalls = [] }) => toolCalls.filter(({ id }) => !answered.has(id)));
+    return this.messages.flatMap(({ toolCalls = [] }) => toolCalls.filter(({ id }) => !completedIds.has(id)));
   }
 
   addGroup(prompt: string, model: string, content: Iteration['content']): MaterialGroup {
@@ -85,7 +85,7 @@ export class Conversation {
       groupIndex: this.groups.length,
       prompt,
       model,
-      createdAt: nextMoment(),
+      createdAt: nextTimestamp(),
       iterations: [],
     };
     this.groups.push(group);
@@ -98,7 +98,7 @@ export class Conversation {
       id: `iter_${createUniqueId()}`,
       iterationIndex: group.iterations.length,
       editPrompt,
-      createdAt: nextMoment(),
+      createdAt: nextTimestamp(),
       content,
     };
     group.iterations.push(iteration);

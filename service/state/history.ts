@@ -1,6 +1,6 @@
 // An account's past exports.
 import { createUniqueId } from '@/lib/utils/random-token';
-import { nextMoment } from './clock';
+import { nextTimestamp } from './clock';
 
 export interface HistoryEntry {
   readonly id: string;
@@ -13,7 +13,7 @@ export interface HistoryEntry {
   readonly content: Readonly<Record<string, unknown>>;
 }
 
-export class HistoryBook {
+export class ExportHistory {
   private entries: HistoryEntry[] = [];
 
   /** Newest first. */
@@ -33,7 +33,11 @@ export class HistoryBook {
   ): HistoryEntry {
     const known = this.entries.find(({ exportId }) => exportId === entry.exportId);
     if (known) return known;
-    const added = { ...entry, id: entry.id ?? `exp_${createUniqueId()}`, createdAt: entry.createdAt ?? nextMoment() };
+    const added = {
+      ...entry,
+      id: entry.id ?? `exp_${createUniqueId()}`,
+      createdAt: entry.createdAt ?? nextTimestamp(),
+    };
     this.entries = [added, ...this.entries];
     return added;
   }

@@ -37,7 +37,7 @@ export function copyRevisedSheets(images: ImageLibrary, { revision, batch }: Ico
     copies.set(sheet.id, copyId);
     images.addAi({
       id: copyId,
-      picture: sheet.picture,
+      file: sheet.file,
       displayName: sheet.displayName,
       prompt: sheet.prompt,
       negativePrompt: sheet.negativePrompt,

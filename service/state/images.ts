@@ -1,13 +1,13 @@
 // An account's images: uploads, AI images, and temporary uploads, which no list contains.
 import { createHash } from 'node:crypto';
 import { createUniqueId } from '@/lib/utils/random-token';
-import type { Picture } from '../pictures/picture';
-import { nextMoment } from './clock';
+import type { ImageFile } from '../images/image-file';
+import { nextTimestamp } from './clock';
 import type { GenerationMeta } from './generation-meta';
 
 interface ImageBase {
   readonly id: string;
-  readonly picture: Picture;
+  readonly file: ImageFile;
   /** Hex SHA-256 of the bytes. */
   readonly fileHash: string;
   displayName: string | null;
@@ -37,7 +37,7 @@ export type StoredImage = UploadedImage | AiImage;
 
 interface NewImageBase {
   readonly id?: string;
-  readonly picture: Picture;
+  readonly file: ImageFile;
   readonly displayName?: string | null;
   readonly createdAt?: number;
   readonly editSetId?: string | null;
@@ -65,7 +65,7 @@ export class ImageLibrary {
   readonly removedIds = new Set<string>();
 
   addUpload({ kind, filename, ...image }: NewUpload): UploadedImage {
-    return this.keep({ ...createBase('up', image), kind, filename });
+    return this.store({ ...createBase('up', image), kind, filename });
   }
 
   addAi({
@@ -78,7 +78,7 @@ export class ImageLibrary {
     sourceImageUrl,
     ...image
   }: NewAiImage): AiImage {
-    return this.keep({
+    return this.store({
       ...createBase('ai', image),
       kind: 'ai',
       prompt,
@@ -119,22 +119,22 @@ export class ImageLibrary {
     if (this.images.delete(id)) this.removedIds.add(id);
   }
 
-  private keep<Image extends StoredImage>(image: Image): Image {
+  private store<Image extends StoredImage>(image: Image): Image {
     this.images.set(image.id, image);
     return image;
   }
 }
 
-function createBase(prefix: string, { id, picture, displayName, createdAt, editSetId, iterationIdx }: NewImageBase) {
+function createBase(prefix: string, { id, file, displayName, createdAt, editSetId, iterationIdx }: NewImageBase) {
   return {
     id: id ?? `${prefix}_${createUniqueId()}`,
-    picture,
-    fileHash: createHash('sha256').update(picture.bytes).digest('hex'),
+    file,
+    fileHash: createHash('sha256').update(file.bytes).digest('hex'),
     displayName: displayName || null,
     editSetId: editSetId ?? null,
     iterationIdx: iterationIdx ?? null,
     lastUsedAt: null,
-    createdAt: createdAt ?? nextMoment(),
+    createdAt: createdAt ?? nextTimestamp(),
   };
 }
 
@@ -152,7 +152,7 @@ const ENDINGS: Readonly<Record<string, string>> = {
 };
 
 /** The path that serves the image. Pages recognise an SVG by this folder or by the extension. */
-export function getImageUrl({ id, picture }: Pick<StoredImage, 'id' | 'picture'>): string {
-  if (picture.mimeType === 'image/svg+xml') return `/api/static/image/ai-vectorized/${id}.svg`;
-  return `/api/static/image/${id}.${ENDINGS[picture.mimeType] ?? 'png'}`;
+export function getImageUrl({ id, file }: Pick<StoredImage, 'id' | 'file'>): string {
+  if (file.mimeType === 'image/svg+xml') return `/api/static/image/ai-vectorized/${id}.svg`;
+  return `/api/static/image/${id}.${ENDINGS[file.mimeType] ?? 'png'}`;
 }

@@ -1,7 +1,7 @@
 // An account's invitation codes, with which other people can sign up.
 import { createUniqueId } from '@/lib/utils/random-token';
 import { conflict, notFound, Refusal } from '../server/refusal';
-import { nextMoment } from './clock';
+import { nextTimestamp } from './clock';
 
 const QUOTA = 5;
 /** The remaining number reported to accounts without a quota. */
@@ -39,7 +39,7 @@ export class Invitations {
       id: createUniqueId(),
       status: 'active',
       usesCount: 0,
-      createdAt: nextMoment(),
+      createdAt: nextTimestamp(),
       ...invitation,
     };
     this.codes.push(added);
@@ -47,13 +47,13 @@ export class Invitations {
   }
 
   revoke(id: string): void {
-    const invitation = this.codes.find((one) => one.id === id);
+    const invitation = this.codes.find((candidate) => candidate.id === id);
     if (!invitation) throw notFound('There is no such invitation code.');
     if (invitation.status === 'used') throw conflict('This invitation code has been used already.');
     invitation.status = 'revoked';
   }
 
-  use(invitation: Invitation): void {
+  redeem(invitation: Invitation): void {
     invitation.usesCount += 1;
     if (invitation.maxUses !== null && invitation.usesCount >= invitation.maxUses) invitation.status = 'used';
   }

@@ -1,6 +1,6 @@
 // AI jobs. A job has one prediction for each image, and each prediction ends independently.
 import { createUniqueId } from '@/lib/utils/random-token';
-import { nextMoment } from './clock';
+import { nextTimestamp } from './clock';
 import type { GenerationMeta } from './generation-meta';
 import type { Payment, Wallet } from './wallet';
 
@@ -102,7 +102,7 @@ export class Jobs {
       order,
       predictions,
       payment: order.account.wallet.pay(order.price, order.description),
-      createdAt: nextMoment(),
+      createdAt: nextTimestamp(),
       isCancelled: false,
       isRefunded: false,
       isDismissed: false,
@@ -114,7 +114,7 @@ export class Jobs {
         id,
         job,
         gridPosition: index,
-        createdAt: nextMoment(),
+        createdAt: nextTimestamp(),
         status: 'pending',
         result: null,
         lastError: null,

@@ -1,7 +1,7 @@
 // The application's sign-ins that the user completes on a page in the browser.
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Account } from './accounts';
-import { nextMoment } from './clock';
+import { nextTimestamp } from './clock';
 
 const INTENT_LIFE_MS = 15 * 60 * 1000;
 
@@ -18,20 +18,20 @@ export interface LoginIntent {
 export class LoginIntents {
   private readonly byId = new Map<string, LoginIntent>();
   /** Completes the next intent. Set when a test signs in before any intent is open. */
-  private waitingAccount: Account | null = null;
+  private pendingAccount: Account | null = null;
 
   open(): LoginIntent {
     const intent: LoginIntent = {
       id: createUniqueId(),
       nonce: createUniqueId(),
       browserToken: createUniqueId(),
-      expiresAt: nextMoment() + INTENT_LIFE_MS,
+      expiresAt: nextTimestamp() + INTENT_LIFE_MS,
       status: 'pending',
       account: null,
     };
     this.byId.set(intent.id, intent);
-    if (this.waitingAccount) this.complete(intent, this.waitingAccount);
-    this.waitingAccount = null;
+    if (this.pendingAccount) this.complete(intent, this.pendingAccount);
+    this.pendingAccount = null;
     return intent;
   }
 
@@ -54,11 +54,11 @@ export class LoginIntents {
   completeNewest(account: Account): void {
     const newest = [...this.byId.values()].findLast(({ id, status }) => status === 'pending' && this.find(id));
     if (newest) this.complete(newest, account);
-    else this.waitingAccount = account;
+    else this.pendingAccount = account;
   }
 
   /** Prevents a deleted account from completing a later sign-in. */
   forget(account: Account): void {
-    if (this.waitingAccount === account) this.waitingAccount = null;
+    if (this.pendingAccount === account) this.pendingAccount = null;
   }
 }

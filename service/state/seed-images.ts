@@ -1,9 +1,9 @@
 // Draws the initial images of the accounts. Ids and times are fixed, so that synced copies still match after a restart.
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { type IconSetSpec, sliceIconSetSheetSpec } from '@/lib/icon-set/icon-set-spec';
-import { drawGeneration, type GenerationSubject } from '../pictures/generation';
-import { drawIconSheet } from '../pictures/icon-sheet';
-import type { Picture } from '../pictures/picture';
+import { drawGeneration, type GenerationSubject } from '../images/generation';
+import { drawIconSheet } from '../images/icon-sheet';
+import type { ImageFile } from '../images/image-file';
 import type { Account } from './accounts';
 
 const SUBJECTS =
@@ -17,17 +17,17 @@ const PREVIEW_SIDE = 96;
 const FIRST_DAY = Date.UTC(2026, 0, 5, 9);
 const HOUR_MS = 60 * 60 * 1000;
 
-const drawings = new Map<string, Promise<Picture>>();
+const imageCache = new Map<string, Promise<ImageFile>>();
 
 /** Caches the drawings, so that a reset needn't draw them again. */
-function drawOnce<Subject>(subject: Subject, draw: (subject: Subject) => Promise<Picture>): Promise<Picture> {
+function drawOnce<Subject>(subject: Subject, draw: (subject: Subject) => Promise<ImageFile>): Promise<ImageFile> {
   const key = JSON.stringify(subject);
-  const drawing = drawings.get(key) ?? draw(subject);
-  drawings.set(key, drawing);
-  return drawing;
+  const file = imageCache.get(key) ?? draw(subject);
+  imageCache.set(key, file);
+  return file;
 }
 
-const drawSeed = (prompt: string, number: number, side = SIDE): Promise<Picture> =>
+const drawSeed = (prompt: string, number: number, side = SIDE): Promise<ImageFile> =>
   drawOnce({ prompt, model: MODEL, number, side }, ({ side, ...subject }: GenerationSubject & { side: number }) =>
     drawGeneration(subject, side),
   );
@@ -36,29 +36,27 @@ const subjectOf = (index: number): string => SUBJECTS[index % SUBJECTS.length] ?
 const prefixOf = ({ name }: Account): string => name.toLowerCase();
 
 export async function addUploads(account: Account, count: number): Promise<void> {
-  const pictures = await Promise.all(Array.from({ length: count }, (_, index) => drawSeed(subjectOf(index), index)));
-  for (const [index, picture] of pictures.entries()) {
+  const files = await Promise.all(Array.from({ length: count }, (_, index) => drawSeed(subjectOf(index), index)));
+  for (const [index, file] of files.entries()) {
     account.images.addUpload({
       id: `up_${prefixOf(account)}_${index + 1}`,
       kind: 'uploaded',
       filename: `${subjectOf(index)}.png`,
-      picture,
+      file,
       createdAt: FIRST_DAY + index * 7 * HOUR_MS,
     });
   }
 }
 
 export async function addAiImages(account: Account, count: number): Promise<void> {
-  const pictures = await Promise.all(
-    Array.from({ length: count }, (_, index) => drawSeed(subjectOf(index), 100 + index)),
-  );
-  for (const [index, picture] of pictures.entries()) {
+  const files = await Promise.all(Array.from({ length: count }, (_, index) => drawSeed(subjectOf(index), 100 + index)));
+  for (const [index, file] of files.entries()) {
     const prompt = `A ${ADJECTIVES[index % ADJECTIVES.length]} ${subjectOf(index)} for an app icon`;
     account.images.addAi({
       id: `ai_${prefixOf(account)}_${index + 1}`,
       prompt,
       model: MODEL,
-      picture,
+      file,
       generationMeta: { userDescription: prompt, usage: null, subUsage: null, styles: [] },
       createdAt: FIRST_DAY + (index * 7 + 3) * HOUR_MS,
     });
@@ -103,16 +101,16 @@ export async function addIconSets(account: Account): Promise<void> {
     }
     return slices;
   });
-  const pictures = await Promise.all(sheets.map((sheet) => drawOnce(sheet, drawIconSheet)));
+  const files = await Promise.all(sheets.map((sheet) => drawOnce(sheet, drawIconSheet)));
   for (const [index, iconSet] of sheets.entries()) {
-    const picture = pictures[index];
-    if (!picture) continue;
+    const file = files[index];
+    if (!file) continue;
     account.images.addAi({
       id: `sheet_${prefixOf(account)}_${index + 1}`,
       prompt: `${iconSet.name} icons`,
       displayName: iconSet.name,
       model: MODEL,
-      picture,
+      file,
       generationMeta: { userDescription: iconSet.name, usage: null, subUsage: null, styles: [], iconSet },
       createdAt: FIRST_DAY + (index * 5 + 1) * HOUR_MS,
     });

@@ -47,7 +47,7 @@ export class ServiceState {
     addSeedAccounts(this.accounts);
   }
 
-  noteSignIn(account: Account): void {
+  recordSignIn(account: Account): void {
     this.lastSignedIn = account;
   }
 

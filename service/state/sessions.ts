@@ -1,7 +1,7 @@
 // The sessions of browsers and devices, and the devices with their credentials.
 import { createUniqueId } from '@/lib/utils/random-token';
 import type { Account } from './accounts';
-import { DAY_MS, nextMoment } from './clock';
+import { DAY_MS, nextTimestamp } from './clock';
 
 export const SESSION_SECONDS = 604_800;
 const CREDENTIAL_LIFE_MS = 60 * DAY_MS;
@@ -39,7 +39,7 @@ export class Sessions {
   private readonly endListeners = new Set<(session: Session) => void>();
 
   start(account: Account, userAgent: string | null, device?: Device): Session {
-    const now = nextMoment();
+    const now = nextTimestamp();
     const session: Session = {
       id: createUniqueId(),
       token: createUniqueId() + createUniqueId(),
@@ -60,9 +60,9 @@ export class Sessions {
     return session && session.expiresAt > Date.now() ? session : undefined;
   }
 
-  noteUse({ deviceId }: Session): void {
+  recordUse({ deviceId }: Session): void {
     const device = this.devicesById.get(deviceId ?? '');
-    if (device) device.lastUsedAt = nextMoment();
+    if (device) device.lastUsedAt = nextTimestamp();
   }
 
   isRevoked({ deviceId }: Session): boolean {
@@ -71,7 +71,7 @@ export class Sessions {
 
   end(session: Session): void {
     session.expiresAt = 0;
-    this.tellEnded(session);
+    this.notifyEnded(session);
   }
 
   /** Ends all sessions of an account, including those of its devices. */
@@ -80,10 +80,10 @@ export class Sessions {
   }
 
   /** Revokes all devices of an account and ends its browser sessions, except for the requesting device or browser. */
-  endOthers(account: Account, asking: Session): void {
-    for (const device of this.devicesOf(account)) if (device.id !== asking.deviceId) this.revokeDevice(device);
+  endOthers(account: Account, current: Session): void {
+    for (const device of this.devicesOf(account)) if (device.id !== current.deviceId) this.revokeDevice(device);
     for (const session of this.byToken.values()) {
-      const isOtherBrowser = session.deviceId === null && session !== asking;
+      const isOtherBrowser = session.deviceId === null && session !== current;
       if (session.accountId === account.id && isOtherBrowser) this.end(session);
     }
   }
@@ -92,7 +92,7 @@ export class Sessions {
     this.endListeners.add(listener);
   }
 
-  private tellEnded(session: Session): void {
+  private notifyEnded(session: Session): void {
     for (const listener of this.endListeners) listener(session);
   }
 
@@ -100,7 +100,7 @@ export class Sessions {
 
   addDevice(account: Account, { name, platform }: DeviceDetails): Device {
     const id = `dev_${createUniqueId()}`;
-    return this.keepDevice({ id, accountId: account.id, name, platform, credential: createCredential(account, id) });
+    return this.storeDevice({ id, accountId: account.id, name, platform, credential: createCredential(account, id) });
   }
 
   /** The most recently used first. */
@@ -127,7 +127,7 @@ export class Sessions {
     }
     const accountId = readCredential(credential, deviceId);
     return accountId
-      ? this.keepDevice({ id: deviceId, accountId, credential, name: 'Desktop', platform: 'unknown' })
+      ? this.storeDevice({ id: deviceId, accountId, credential, name: 'Desktop', platform: 'unknown' })
       : null;
   }
 
@@ -135,15 +135,15 @@ export class Sessions {
     device.status = 'revoked';
     for (const session of this.byToken.values()) {
       // Keeps the token, so that the device's next request can be refused with the reason.
-      if (session.deviceId === device.id) this.tellEnded(session);
+      if (session.deviceId === device.id) this.notifyEnded(session);
     }
   }
 
-  private keepDevice(device: Pick<Device, 'id' | 'accountId' | 'credential' | 'name' | 'platform'>): Device {
-    const now = nextMoment();
-    const kept: Device = { ...device, status: 'active', expiresAt: now + CREDENTIAL_LIFE_MS, lastUsedAt: now };
-    this.devicesById.set(kept.id, kept);
-    return kept;
+  private storeDevice(device: Pick<Device, 'id' | 'accountId' | 'credential' | 'name' | 'platform'>): Device {
+    const now = nextTimestamp();
+    const stored: Device = { ...device, status: 'active', expiresAt: now + CREDENTIAL_LIFE_MS, lastUsedAt: now };
+    this.devicesById.set(stored.id, stored);
+    return stored;
   }
 }
 

@@ -1,11 +1,11 @@
 // An account's credits, as integers in hundredths.
 import { createUniqueId } from '@/lib/utils/random-token';
-import { nextMoment } from './clock';
+import { nextTimestamp } from './clock';
 
 /** The kinds of credits, in the order in which they are spent. */
-const POCKETS = ['free', 'subscription', 'bonus', 'purchased'] as const;
-export type Pocket = (typeof POCKETS)[number];
-export type Amounts = Record<Pocket, number>;
+const CREDIT_KINDS = ['free', 'subscription', 'bonus', 'purchased'] as const;
+export type CreditKind = (typeof CREDIT_KINDS)[number];
+export type Amounts = Record<CreditKind, number>;
 
 export interface Transaction {
   readonly id: string;
@@ -25,57 +25,57 @@ export interface Payment {
 export class Wallet {
   /** Oldest first. */
   readonly transactions: Transaction[] = [];
-  private readonly pockets: Amounts;
+  private readonly balances: Amounts;
 
   constructor(start: Partial<Amounts> = {}) {
-    this.pockets = { free: 0, subscription: 0, bonus: 0, purchased: 0, ...start };
+    this.balances = { free: 0, subscription: 0, bonus: 0, purchased: 0, ...start };
   }
 
   get balance(): number {
-    return POCKETS.reduce((sum, pocket) => sum + this.pockets[pocket], 0);
+    return CREDIT_KINDS.reduce((sum, kind) => sum + this.balances[kind], 0);
   }
 
   get amounts(): Readonly<Amounts> {
-    return this.pockets;
+    return this.balances;
   }
 
   /** Callers must have checked that the balance covers the price. */
   pay(price: number, description: string): Payment {
     const taken: Amounts = { free: 0, subscription: 0, bonus: 0, purchased: 0 };
     let due = price;
-    for (const pocket of POCKETS) {
-      taken[pocket] = Math.min(due, this.pockets[pocket]);
-      this.pockets[pocket] -= taken[pocket];
-      due -= taken[pocket];
+    for (const kind of CREDIT_KINDS) {
+      taken[kind] = Math.min(due, this.balances[kind]);
+      this.balances[kind] -= taken[kind];
+      due -= taken[kind];
     }
-    if (price > 0) this.note('usage', description, -price);
+    if (price > 0) this.record('usage', description, -price);
     return { description, taken };
   }
 
   refund(payment: Payment, amount: number): void {
     let due = amount;
-    for (const pocket of POCKETS.toReversed()) {
-      const back = Math.min(due, payment.taken[pocket]);
-      payment.taken[pocket] -= back;
-      this.pockets[pocket] += back;
-      due -= back;
+    for (const kind of CREDIT_KINDS.toReversed()) {
+      const refunded = Math.min(due, payment.taken[kind]);
+      payment.taken[kind] -= refunded;
+      this.balances[kind] += refunded;
+      due -= refunded;
     }
-    if (amount > due) this.note('refund', `Refund: ${payment.description}`, amount - due);
+    if (amount > due) this.record('refund', `Refund: ${payment.description}`, amount - due);
   }
 
-  add(pocket: Pocket, amount: number, description: string): void {
+  add(kind: CreditKind, amount: number, description: string): void {
     if (amount <= 0) return;
-    this.pockets[pocket] += amount;
-    this.note('topup', description, amount);
+    this.balances[kind] += amount;
+    this.record('topup', description, amount);
   }
 
   setBalance(balance: number): void {
-    for (const pocket of POCKETS) this.pockets[pocket] = 0;
-    this.pockets.purchased = balance;
+    for (const kind of CREDIT_KINDS) this.balances[kind] = 0;
+    this.balances.purchased = balance;
   }
 
-  private note(type: Transaction['type'], description: string, amount: number): void {
-    const createdAt = nextMoment();
+  private record(type: Transaction['type'], description: string, amount: number): void {
+    const createdAt = nextTimestamp();
     this.transactions.push({
       id: createUniqueId(),
       type,

@@ -1,7 +1,7 @@
 // Sends requests as the application's host does: with a device, a cookie, and the same headers.
 import { isRecord } from '@/lib/utils/records';
 
-export interface TestAnswer {
+export interface TestResponse {
   readonly status: number;
   readonly headers: Headers;
   // Untyped because tests compare whole responses or read single fields by name.
@@ -18,11 +18,16 @@ export class TestClient {
     readonly version = '1.0.0',
   ) {}
 
-  async ask(method: string, path: string, body?: unknown, headers: Record<string, string> = {}): Promise<TestAnswer> {
+  async request(
+    method: string,
+    path: string,
+    body?: unknown,
+    headers: Record<string, string> = {},
+  ): Promise<TestResponse> {
     const response = await this.fetch(method, path, body, headers);
     const text = await response.text();
-    const answer: unknown = response.headers.get('content-type')?.includes('json') ? JSON.parse(text) : { text };
-    return { status: response.status, headers: response.headers, body: isRecord(answer) ? answer : { answer } };
+    const value: unknown = response.headers.get('content-type')?.includes('json') ? JSON.parse(text) : { text };
+    return { status: response.status, headers: response.headers, body: isRecord(value) ? value : { answer: value } };
   }
 
   async fetch(method: string, path: string, body?: unknown, headers: Record<string, string> = {}): Promise<Response> {
@@ -43,23 +48,23 @@ export class TestClient {
     return response;
   }
 
-  get = (path: string) => this.ask('GET', path);
-  post = (path: string, body?: unknown) => this.ask('POST', path, body);
+  get = (path: string) => this.request('GET', path);
+  post = (path: string, body?: unknown) => this.request('POST', path, body);
 
   /** Signs in as the application does, including the step that the user takes in the browser. */
-  async signIn(email = 'pro@glimbra.example'): Promise<TestAnswer> {
+  async signIn(email = 'pro@glimbra.example'): Promise<TestResponse> {
     const device = { deviceName: 'host (linux)', platform: 'linux' };
     const { body: intent } = await this.post('/api/auth/desktop/login-intent', device);
     await this.post('/api/auth/desktop/complete-login-intent', { ...intent, email });
-    const answer = await this.post('/api/auth/desktop/register-device-from-intent', {
+    const response = await this.post('/api/auth/desktop/register-device-from-intent', {
       ...intent,
       ...device,
       deviceFingerprint: 'idf_test',
     });
-    const { deviceCredential } = answer.body;
-    if (!isRecord(deviceCredential)) throw new Error(`Not signed in: ${JSON.stringify(answer.body)}`);
+    const { deviceCredential } = response.body;
+    if (!isRecord(deviceCredential)) throw new Error(`Not signed in: ${JSON.stringify(response.body)}`);
     this.deviceId = String(deviceCredential.deviceId);
     this.credential = String(deviceCredential.credential);
-    return answer;
+    return response;
   }
 }

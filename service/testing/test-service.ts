@@ -12,9 +12,9 @@ export interface TestImage {
 
 /** Resolves to a job's first image once the job has completed. */
 export async function finishJob(client: TestClient, { jobId }: Readonly<Record<string, unknown>>): Promise<TestImage> {
-  const ask = async () => (await client.get(`/api/ai/jobs?jobIds=${jobId}`)).body.jobs as [{ images: TestImage[] }];
-  await expect.poll(ask, LONG_TIMEOUT).toMatchObject([{ status: 'completed' }]);
-  const [{ images }] = await ask();
+  const getJobs = async () => (await client.get(`/api/ai/jobs?jobIds=${jobId}`)).body.jobs as [{ images: TestImage[] }];
+  await expect.poll(getJobs, LONG_TIMEOUT).toMatchObject([{ status: 'completed' }]);
+  const [{ images }] = await getJobs();
   return images[0] ?? { id: '', url: '' };
 }
 

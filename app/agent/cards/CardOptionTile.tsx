@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import type { AgentCardOption } from '@/lib/agent/cards';
 import { cn } from '@/lib/utils/cn';
-import { isServicePicture, ServicePicture } from '../pictures/ServicePicture';
+import { isServiceImage, ServiceImage } from '../images/ServiceImage';
 import { OptionRowText, optionRow } from './CardFrame';
 import { ColorDots } from './ColorDots';
 import { withColorSwatches } from './color-markers';
@@ -18,7 +18,7 @@ export interface CardOptionTileProps {
 /** One option: a row in a list, a tile in a grid. */
 export function CardOptionTile({ option, onClick, disabled, isGrid, isSelected, isMultiSelect }: CardOptionTileProps) {
   const { label, description, colors } = withColorSwatches(option);
-  const hasPreview = isServicePicture(option.preview);
+  const hasPreview = isServiceImage(option.preview);
   const text = <OptionRowText label={label || option.id} description={description} />;
   const dots = (isGrid || !hasPreview) && <ColorDots colors={colors} />;
   const mark = isMultiSelect && <SelectionMark isSelected={isSelected} />;
@@ -36,7 +36,7 @@ export function CardOptionTile({ option, onClick, disabled, isGrid, isSelected, 
       )}
     >
       {hasPreview && (
-        <ServicePicture
+        <ServiceImage
           src={option.preview}
           className={isGrid ? 'aspect-square w-full rounded-chip' : 'size-10 shrink-0 rounded-chip'}
         />

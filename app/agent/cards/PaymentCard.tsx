@@ -22,15 +22,15 @@ export function PaymentCard({ card, onSkip, onDismiss, disabled }: PaymentCardPr
   const [isTopUpOpen, setIsTopUpOpen] = useState(false);
   const isMounted = useMountOnFirstOpen(isTopUpOpen);
   useOnceBalanceRises(onDismiss);
-  const leave = onSkip ?? onDismiss;
+  const close = onSkip ?? onDismiss;
   return (
     <CardFrame
       title={texts.title}
       description={card.question || texts.description}
       footer={
         <div className="ml-auto flex flex-wrap justify-end gap-2">
-          {leave && (
-            <Button onClick={leave} disabled={disabled}>
+          {close && (
+            <Button onClick={close} disabled={disabled}>
               {onSkip ? texts.continueLater : t.common.close}
             </Button>
           )}
@@ -70,11 +70,11 @@ function Figures({ card: { metadata = {} } }: Pick<PaymentCardProps, 'card'>) {
   );
 }
 
-/** Runs `act` when the balance rises, because the user may complete a purchase after closing the top-up dialog. */
-function useOnceBalanceRises(act: (() => void) | undefined): void {
+/** Runs `callback` when the balance rises, because the user may complete a purchase after closing the top-up dialog. */
+function useOnceBalanceRises(callback: (() => void) | undefined): void {
   const balance = useCreditsStore((state) => state.balance);
   const before = useRef(balance);
-  const run = useStableCallback(() => act?.());
+  const run = useStableCallback(() => callback?.());
   useEffect(() => {
     const hasRisen = before.current !== null && balance !== null && balance > before.current;
     if (balance !== null) before.current = balance;

@@ -57,12 +57,12 @@ function MultipleChoice({ card, onSelect, onSkip, disabled }: CardViewProps) {
   const hint = describeSelectionBounds(card);
 
   const toggle = (id: string) => {
-    if (selected.includes(id)) setSelected(selected.filter((one) => one !== id));
+    if (selected.includes(id)) setSelected(selected.filter((selectedId) => selectedId !== id));
     else if (!isFull) setSelected([...selected, id]);
   };
   const confirm = () => {
     const options = selected.flatMap((id) => {
-      const option = card.options.find((one) => one.id === id);
+      const option = card.options.find((entry) => entry.id === id);
       if (!option) return [];
       const { label, description } = withColorSwatches(option);
       return [{ id, label: label || id, description, metadata: option.metadata }];

@@ -64,9 +64,15 @@ export function UsageCard({ toolCall, onSelect, onSkip, disabled }: ToolChoicePr
         footer={footer}
       >
         <div className="grid @md:grid-cols-3 grid-cols-2 gap-1.5 pb-1">
-          {category.subCategories.map((one) => (
-            <button key={one.id} type="button" disabled={disabled} onClick={() => onSelect(one.id)} className={choice}>
-              {getSubUsageName(one)}
+          {category.subCategories.map((subCategory) => (
+            <button
+              key={subCategory.id}
+              type="button"
+              disabled={disabled}
+              onClick={() => onSelect(subCategory.id)}
+              className={choice}
+            >
+              {getSubUsageName(subCategory)}
             </button>
           ))}
         </div>

@@ -54,26 +54,26 @@ it('gives a card without an id a stable one', () => {
 });
 
 it("ignores cards that are older than the user's last message", () => {
-  const say = (role: AgentMessage['role'], content: string): AgentMessage => ({ id: content, role, content });
-  const asked = say('assistant', fence('card', { id: 'x', options }));
-  expect(findLatestInlineCard([asked, say('assistant', 'Choose.')])).toMatchObject({
+  const createMessage = (role: AgentMessage['role'], content: string): AgentMessage => ({ id: content, role, content });
+  const cardMessage = createMessage('assistant', fence('card', { id: 'x', options }));
+  expect(findLatestInlineCard([cardMessage, createMessage('assistant', 'Choose.')])).toMatchObject({
     id: 'x',
     metadata: { source: 'inline_assistant_card' },
   });
-  expect(findLatestInlineCard([asked, say('user', 'No')])).toBeNull();
+  expect(findLatestInlineCard([cardMessage, createMessage('user', 'No')])).toBeNull();
 });
 
 it('formats answers as text', () => {
   const { card } = parseInlineCard(fence('card', { id: 'x', question: 'Which?', options }));
   if (!card) throw new Error('The card was not read.');
-  const say = (choice: unknown) => formatCardResponseText(card, choice as never).replace('Card response [x]: ', '');
-  expect(say('a')).toBe('I selected: Ocean (a)');
-  expect(say('z')).toBe('I selected: z (z)');
-  expect(say({ selected: 'a' })).toBe('a (a)');
-  expect(say({ type: 'multiple', selected: ['a', 3, 'b'] })).toBe('a (a), b (b)');
-  expect(say({ type: 'color', values: { main: '#abcdefff', size: 3 } })).toBe('main #ABCDEFFF');
-  expect(say({ type: 'skipped' })).toBe("I'd like to skip this selection.");
-  expect(say({})).toBe('I shared an update for "Which?".');
+  const format = (choice: unknown) => formatCardResponseText(card, choice as never).replace('Card response [x]: ', '');
+  expect(format('a')).toBe('I selected: Ocean (a)');
+  expect(format('z')).toBe('I selected: z (z)');
+  expect(format({ selected: 'a' })).toBe('a (a)');
+  expect(format({ type: 'multiple', selected: ['a', 3, 'b'] })).toBe('a (a), b (b)');
+  expect(format({ type: 'color', values: { main: '#abcdefff', size: 3 } })).toBe('main #ABCDEFFF');
+  expect(format({ type: 'skipped' })).toBe("I'd like to skip this selection.");
+  expect(format({})).toBe('I shared an update for "Which?".');
 });
 
 it('parses answers without a type, and skipped answers without a message', () => {

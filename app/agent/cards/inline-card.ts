@@ -171,7 +171,7 @@ function readColorField(field: unknown): readonly AgentColorField[] {
 
 /** Returns the value of the first of the names that has one. */
 function firstOf(fields: Fields, ...names: readonly string[]): unknown {
-  const name = names.find((one) => Object.hasOwn(fields, one) && fields[one] !== null);
+  const name = names.find((key) => Object.hasOwn(fields, key) && fields[key] !== null);
   return name === undefined ? undefined : fields[name];
 }
 
@@ -181,7 +181,7 @@ const readNumber = <Name extends string>(name: Name, value: unknown) =>
 /** Derives a card's id from its block, so that it stays the same each time the block is parsed. */
 function hashContent(content: string): string {
   let hash = 0;
-  for (let at = 0; at < content.length; at++) hash = (Math.imul(31, hash) + content.charCodeAt(at)) >>> 0;
+  for (let index = 0; index < content.length; index++) hash = (Math.imul(31, hash) + content.charCodeAt(index)) >>> 0;
   return hash.toString(36);
 }
 

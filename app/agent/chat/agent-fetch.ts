@@ -17,8 +17,8 @@ export function createAgentFetch(initialToken: string, expectedNamespace: Storag
 
   const renew = async () => {
     const response = await universalFetch('/api/agent/auth-token', { cache: 'no-store', expectedNamespace });
-    const answer: unknown = response.ok ? await response.json() : null;
-    const renewed = isRecord(answer) ? answer.token : null;
+    const body: unknown = response.ok ? await response.json() : null;
+    const renewed = isRecord(body) ? body.token : null;
     if (typeof renewed !== 'string' || !renewed) throw new Error('Unable to renew Agent session');
     token = renewed;
   };

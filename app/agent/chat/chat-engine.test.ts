@@ -67,19 +67,20 @@ async function openConversation(id: string) {
   store().setMessagesLoading(false);
 }
 
-const isQuiet = () => !store().isStreaming && engine.dispatcher.queue.length === 0;
-const settle = () => expect.poll(isQuiet, LONG_TIMEOUT).toBe(true);
-const say = async (text: string) => {
+const isIdle = () => !store().isStreaming && engine.dispatcher.queue.length === 0;
+const settle = () => expect.poll(isIdle, LONG_TIMEOUT).toBe(true);
+const sendMessage = async (text: string) => {
   expect(await engine.sendAgentMessage(text)).toBe(true);
   await settle();
 };
 const lastText = () => store().messages.findLast(({ content }: AgentMessage) => content)?.content;
-const images = () => store().materialGroups.flatMap(({ iterations }) => iterations.flatMap((one) => one.images));
+const images = () =>
+  store().materialGroups.flatMap(({ iterations }) => iterations.flatMap((iteration) => iteration.images));
 const sent = (path: string) => service.requests({ path }).map(({ body }) => body as Record<string, unknown>);
 const countSent = (path: string) => service.requests({ path }).length;
 
 it('generates the requested images, and reports their completion to the agent', async () => {
-  await say('A friendly rocket');
+  await sendMessage('A friendly rocket');
   expect(images()).toHaveLength(2);
   expect(lastText()).toBe('The step "generate image" is done.');
   expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'completed', completedCount: 2 }]);
@@ -88,7 +89,7 @@ it('generates the requested images, and reports their completion to the agent', 
 });
 
 it('does not run out of connections during a long series of turns', async () => {
-  await say('#chain');
+  await sendMessage('#chain');
   expect(store().messages.filter(({ role }) => role === 'tool')).toHaveLength(6);
 });
 
@@ -98,7 +99,7 @@ it.each([
   ['#blocked', 'This request is against the content policy.', undefined],
   ['#cut', 'The response was interrupted. Please try again.', undefined],
 ])('shows once why a turn failed, and is ready for the next message: %s', async (text, shown, errorCode) => {
-  await say(text);
+  await sendMessage(text);
   const errors = store().messages.filter(({ metadata }) => metadata?.uiVariant === 'error');
   expect(errors.map(({ content, metadata }) => [content, metadata?.errorCode])).toEqual([[shown, errorCode]]);
   expect(store()).toMatchObject({ streamingContent: '', isStreaming: false });
@@ -127,17 +128,20 @@ describe('a question', () => {
   it('is shown again when the service refuses the answer', async () => {
     const call = await ask();
     const { messages } = store();
-    service.answerNext({ path: CHAT, status: 500, body: { error: 'Busy' } });
+    service.respondNext({ path: CHAT, status: 500, body: { error: 'Busy' } });
     await engine.skipToolCard(call);
     expect(store().pendingCardToolCall).toBe(call);
-    expect(store().messages.map(({ content }) => content)).toEqual([...messages.map((one) => one.content), 'Busy']);
+    expect(store().messages.map(({ content }) => content)).toEqual([
+      ...messages.map((message) => message.content),
+      'Busy',
+    ]);
     await engine.skipToolCard(call);
     await settle();
     expect(store().pendingCardToolCall).toBeNull();
   });
 
   it("in the agent's text stays open until the user sends a message", async () => {
-    await say('card');
+    await sendMessage('card');
     const card = store().activeCard;
     expect(card).toMatchObject({ question: 'Which direction do you like?' });
     if (card) await engine.answerInlineCard(card, 'bold');
@@ -151,11 +155,11 @@ it('sends refused tool results again after the next message', async () => {
   for (const ms of [1, 300]) service.delay({ path: CHAT, ms });
   await engine.sendAgentMessage('background');
   await expect.poll(() => countSent(CHAT), LONG_TIMEOUT).toBe(2);
-  service.answerNext({ path: CHAT, status: 503 });
+  service.respondNext({ path: CHAT, status: 503 });
   await expect.poll(lastText, LONG_TIMEOUT).toBe('HTTP 503');
   const [, refused] = sent(CHAT);
   expect(refused?.toolResults).toMatchObject([{ result: { success: true } }]);
-  await say('#error');
+  await sendMessage('#error');
   expect(
     sent(CHAT)
       .slice(2)
@@ -170,7 +174,7 @@ it('continues the same conversation, even when stopped before the service has se
   await expect.poll(() => countSent(CHAT), LONG_TIMEOUT).toBe(1);
   engine.stopAgentResponse();
   expect(store().isStreaming).toBe(false);
-  await say('background');
+  await sendMessage('background');
   const { conversations } = await (await universalFetch('/api/agent/conversations?limit=50&offset=0')).json();
   const begun = conversations.filter(({ title }: { title: string }) => title === 'background');
   expect(begun).toMatchObject([{ id: store().currentConversationId }]);
@@ -184,7 +188,7 @@ it('shows nothing after a stop, even if the whole response arrives at once', asy
   ];
   const body = [...events.map((event) => JSON.stringify(event)), '[DONE]'].map((data) => `data: ${data}\n\n`).join('');
   service.delay({ path: CHAT, ms: 200 });
-  service.answerNext({ path: CHAT, status: 200, body });
+  service.respondNext({ path: CHAT, status: 200, body });
   const sending = engine.sendAgentMessage('background');
   engine.stopAgentResponse();
   await sending;
@@ -198,9 +202,9 @@ describe('a paid image', () => {
     ['came from a proxy', { status: 200, body: '<html>Welcome' }],
     ['was an error, although the job was queued', { status: 500 }],
     ['was "too many requests", although the job was queued', { status: 429 }],
-  ])('is not ordered twice when the response %s', async (_, answer) => {
-    service.answerNext({ path: EXECUTE, afterEffect: true, ...answer });
-    await say('A friendly rocket');
+  ])('is not ordered twice when the response %s', async (_, response) => {
+    service.respondNext({ path: EXECUTE, afterEffect: true, ...response });
+    await sendMessage('A friendly rocket');
     const ids = sent(EXECUTE).map(({ toolCall }) => (toolCall as { id: string }).id);
     expect(ids.length).toBeGreaterThan(1);
     expect(new Set(ids).size).toBe(1);
@@ -215,19 +219,19 @@ describe('a paid image', () => {
     expect(store().isStreaming).toBe(false);
     await expect.poll(() => images().length, LONG_TIMEOUT).toBe(2);
     expect(countSent(CHAT)).toBe(1);
-    await say('background');
-    const told = sent(CHAT).flatMap(({ toolResults }) => (toolResults ?? []) as { result: { result?: object } }[]);
-    expect(told.filter(({ result }) => result.result && 'imageIds' in result.result)).toHaveLength(1);
+    await sendMessage('background');
+    const reported = sent(CHAT).flatMap(({ toolResults }) => (toolResults ?? []) as { result: { result?: object } }[]);
+    expect(reported.filter(({ result }) => result.result && 'imageIds' in result.result)).toHaveLength(1);
   });
 
   it('is reported again when the service has refused the results', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
-    service.answerNext({ path: CHAT, status: 500 });
+    service.respondNext({ path: CHAT, status: 500 });
     service.holdJobs({ hold: false });
     await expect.poll(() => lastText(), LONG_TIMEOUT).toBe('HTTP 500');
-    await say('#error');
+    await sendMessage('#error');
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
@@ -238,7 +242,7 @@ describe('a paid image', () => {
     const id = store().currentConversationId ?? '';
     close();
     await openPage();
-    service.answerNext({ path: '/api/ai/predictions', method: 'GET', status: 500 });
+    service.respondNext({ path: '/api/ai/predictions', method: 'GET', status: 500 });
     await openConversation(id);
     await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
     service.holdJobs({ hold: false });
@@ -263,7 +267,7 @@ describe('a paid image', () => {
   });
 
   it('is ordered again with the same payload when no order had arrived before the page was closed', async () => {
-    service.answerNext({ path: EXECUTE, status: 0, times: 2 });
+    service.respondNext({ path: EXECUTE, status: 0, times: 2 });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
     const id = store().currentConversationId ?? '';
@@ -291,8 +295,8 @@ describe('a paid image', () => {
   it('is given up once the service no longer has its job', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
-    service.answerNext({ path: '/api/ai/predictions', status: 500, times: 9 });
-    service.answerNext({ path: '/api/ai/predictions', status: 200, body: { predictions: [] }, times: 5 });
+    service.respondNext({ path: '/api/ai/predictions', status: 500, times: 9 });
+    service.respondNext({ path: '/api/ai/predictions', status: 200, body: { predictions: [] }, times: 5 });
     await settle();
     expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'failed' }]);
     expect(store().materialGroups).toEqual([]);
@@ -300,7 +304,7 @@ describe('a paid image', () => {
   });
 
   it('that fails leaves the original images in place', async () => {
-    await say('A friendly rocket');
+    await sendMessage('A friendly rocket');
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('edit it');
     await expect.poll(() => store().materialGroups[0]?.iterations.length, LONG_TIMEOUT).toBe(2);
@@ -314,7 +318,7 @@ describe('a paid image', () => {
 
 it('shows a payment card when the credits run out, and reports the failure to the agent', async () => {
   service.setCredits({ credits: 10 });
-  await say('A friendly rocket');
+  await sendMessage('A friendly rocket');
   expect(store().activeCard).toMatchObject({ type: 'payment', metadata: { availableCredits: 0.1 } });
   expect(store().aiToolExecutions.values().next().value).toMatchObject({ status: 'failed' });
   expect(lastText()).toBe('The step "generate image" did not work: Insufficient credits.');
@@ -325,10 +329,10 @@ it('estimates the price of an icon set, and then generates that set', async () =
   const userId = getSessionUserId() ?? '';
   const runner = new IconSetGenerationRunner(userId, { pollDelayMs: 10 });
   registerIconSetGenerationHandler(userId, createIconSetGenerationHandler(runner));
-  await say('Make a set');
+  await sendMessage('Make a set');
   await expect.poll(() => runner.getState(), LONG_TIMEOUT).toMatchObject({ running: false, plan: null });
-  const told = store().messages.flatMap(({ toolResults = [] }) => toolResults.map(({ result }) => result));
-  expect(told).toMatchObject([
+  const reported = store().messages.flatMap(({ toolResults = [] }) => toolResults.map(({ result }) => result));
+  expect(reported).toMatchObject([
     { success: true, result: { status: 'estimate', iconCount: 20 } },
     { success: true, result: { totalCredits: expect.any(Number) } },
   ]);
@@ -345,8 +349,11 @@ it('settles the tool calls that a closed page has left open, and shows the first
   await expect.poll(() => store().pendingCardToolCall?.name, LONG_TIMEOUT).toBe('ask_style');
   await expect.poll(isSettled, LONG_TIMEOUT).toBe(true);
   const [batch] = engine.dispatcher.queue;
-  const told = batch?.toolResults.map(({ toolCallId, result }) => [toolCallId, (result as { error?: string }).error]);
-  expect(Object.fromEntries(told ?? [])).toEqual({
+  const reported = batch?.toolResults.map(({ toolCallId, result }) => [
+    toolCallId,
+    (result as { error?: string }).error,
+  ]);
+  expect(Object.fromEntries(reported ?? [])).toEqual({
     ask_question: 'Only one interactive tool can be handled in a single response.',
     iconset_list: expect.stringContaining('This iconset action was interrupted.'),
     trigger_export: 'This tool could not be safely restored. Please ask again.',
@@ -366,14 +373,14 @@ it('carries nothing over from one conversation to the next', async () => {
   await expect.poll(() => store().streamingContent.length, LONG_TIMEOUT).toBeGreaterThan(50);
   await openConversation('conv_pro_2');
   expect(engine.dispatcher.queue).toEqual([]);
-  await say('background');
+  await sendMessage('background');
   expect(store().currentConversationId).toBe('conv_pro_2');
   expect(store().messages.some(({ content }) => content.includes('How to choose'))).toBe(false);
 });
 
 it('renews an expired token once, and stores the daily limit when it is reached', async () => {
   service.expireAgentToken();
-  await say('background');
+  await sendMessage('background');
   expect(countSent('/api/agent/auth-token')).toBe(2);
   service.setDailyLimit({ remaining: 0 });
   expect(await engine.sendAgentMessage('more')).toBe(false);

@@ -54,7 +54,7 @@ type InteractionSource = 'message' | PendingToolResultBatch['interactionSource']
 export type FlushOutcome = 'accepted' | 'deferred' | 'rejected';
 
 const store = useAgentStore.getState;
-const NAME_POLL_MS = 50;
+const ID_POLL_MS = 50;
 
 export class AgentChatEngine {
   readonly dispatcher: ToolDispatcher;
@@ -63,11 +63,11 @@ export class AgentChatEngine {
   readonly #agentFetch: AgentFetch;
   #conversationId: string | null = null;
   /** Aborted when the conversation is left. */
-  #visit = new AbortController();
+  #conversationController = new AbortController();
   /** The turn in progress, until the user stops it. */
   #turn: AbortController | null = null;
   /** A turn that was stopped before the service had sent the id of the new conversation. It is read until then. */
-  #unnamedTurn: AbortController | null = null;
+  #turnAwaitingId: AbortController | null = null;
   /** Set after a stop, which holds back pending tool results until the user's next message. */
   #isStopped = false;
   #needsRestore = false;
@@ -95,11 +95,11 @@ export class AgentChatEngine {
   }
 
   leaveConversation(): void {
-    this.#visit.abort();
-    this.#visit = new AbortController();
+    this.#conversationController.abort();
+    this.#conversationController = new AbortController();
     this.#turn?.abort();
     this.#turn = null;
-    this.#forgetUnnamedTurn();
+    this.#abortTurnAwaitingId();
     this.#isStopped = false;
     this.#conversationId = store().currentConversationId;
     this.#needsRestore = this.#conversationId !== null;
@@ -110,7 +110,7 @@ export class AgentChatEngine {
     clearPendingCardToolCall();
     dismissCard();
     clearAllAIToolExecutions();
-    useAgentChatState.setState(({ visit }) => ({ visit: visit + 1 }));
+    useAgentChatState.setState(({ conversationKey }) => ({ conversationKey: conversationKey + 1 }));
   }
 
   /** Resumes the tool calls that were left open in a conversation, once its messages are loaded. */
@@ -119,7 +119,7 @@ export class AgentChatEngine {
     const conversationId = this.#conversationId;
     if (!this.#needsRestore || !conversationId || messagesLoading || loadError) return;
     this.#needsRestore = false;
-    const { signal } = this.#visit;
+    const { signal } = this.#conversationController;
     try {
       const restored = restoreConversationToolCalls(conversationId, this.dispatcher, signal);
       void this.flushPendingToolResults();
@@ -131,18 +131,18 @@ export class AgentChatEngine {
 
   readonly #enterNewConversation = (id: string): void => {
     this.#conversationId = id;
-    this.#forgetUnnamedTurn();
+    this.#abortTurnAwaitingId();
     store().setCurrentConversationId(id);
     void this.#syncConversationRecord(id);
   };
 
-  #forgetUnnamedTurn(): void {
-    this.#unnamedTurn?.abort();
-    this.#unnamedTurn = null;
+  #abortTurnAwaitingId(): void {
+    this.#turnAwaitingId?.abort();
+    this.#turnAwaitingId = null;
   }
 
   async #syncConversationRecord(id: string): Promise<void> {
-    const { signal } = this.#visit;
+    const { signal } = this.#conversationController;
     try {
       const response = await universalFetch(`/api/agent/conversations/${encodeURIComponent(id)}`, {
         cache: 'no-store',
@@ -184,8 +184,8 @@ export class AgentChatEngine {
   };
 
   readonly stopAgentResponse = (): void => {
-    if (this.#conversationId || this.#unnamedTurn) this.#turn?.abort();
-    else this.#unnamedTurn = this.#turn;
+    if (this.#conversationId || this.#turnAwaitingId) this.#turn?.abort();
+    else this.#turnAwaitingId = this.#turn;
     this.#turn = null;
     this.#isStopped = true;
     this.dispatcher.keepPaidResults();
@@ -223,7 +223,7 @@ export class AgentChatEngine {
   readonly skipInlineCard = (card: AgentCard): Promise<void> => this.#closeInlineCard(card, formatCardSkipText(card));
 
   async #closeInlineCard(card: AgentCard, text: string): Promise<void> {
-    const { signal } = this.#visit;
+    const { signal } = this.#conversationController;
     store().dismissCard();
     if (!(await this.sendAgentMessage(text)) && !signal.aborted) store().setActiveCard(card);
   }
@@ -251,14 +251,14 @@ export class AgentChatEngine {
     this.#turn = turn;
     clearStream();
     store().setIsStreaming(true);
-    while (this.#unnamedTurn && !turn.signal.aborted) await pause(NAME_POLL_MS, this.#visit.signal);
-    const answer = await this.#post(body, source, turn);
+    while (this.#turnAwaitingId && !turn.signal.aborted) await pause(ID_POLL_MS, this.#conversationController.signal);
+    const response = await this.#post(body, source, turn);
     if (this.#isOver(turn)) {
-      if (answer && !turn.signal.aborted) void this.#followTurns(answer, turn);
+      if (response && !turn.signal.aborted) void this.#followTurns(response, turn);
       else this.#endTurn(turn);
       return 'deferred';
     }
-    if (!answer) {
+    if (!response) {
       this.#endTurn(turn);
       return 'rejected';
     }
@@ -267,7 +267,7 @@ export class AgentChatEngine {
       this.#isStopped = false;
       useAgentChatState.setState({ dailyLimit: null });
     }
-    void this.#followTurns(answer, turn);
+    void this.#followTurns(response, turn);
     return 'accepted';
   }
 
@@ -275,15 +275,15 @@ export class AgentChatEngine {
     const { signal } = turn;
     let wasRefused = false;
     try {
-      let answer: Response | null = first;
-      while (answer) {
-        const results = await this.#takeTurn(answer, turn);
+      let response: Response | null = first;
+      while (response) {
+        const results = await this.#runTurn(response, turn);
         if (results.length === 0) break;
-        answer = await this.#post({ toolResults: results }, 'automatic', turn);
+        response = await this.#post({ toolResults: results }, 'automatic', turn);
         signal.throwIfAborted();
-        if (answer) addToolMessage(results);
+        if (response) addToolMessage(results);
         else wasRefused = true;
-        if (wasRefused) this.#keepResults(results);
+        if (wasRefused) this.#requeueResults(results);
       }
     } catch (error) {
       if (!this.#isOver(turn)) {
@@ -297,9 +297,9 @@ export class AgentChatEngine {
   }
 
   /** Reads one response and runs its tools. Resolves to the results to send back. */
-  async #takeTurn(answer: Response, turn: AbortController): Promise<readonly AgentToolResult[]> {
+  async #runTurn(response: Response, turn: AbortController): Promise<readonly AgentToolResult[]> {
     const { signal } = turn;
-    const calls = await readTurn(answer, signal, {
+    const calls = await readTurn(response, signal, {
       onConversation: this.#enterNewConversation,
       onError: (text, code) => {
         if (!this.#isOver(turn)) this.showAgentError(text, code);
@@ -307,24 +307,27 @@ export class AgentChatEngine {
       getLanguage: () => this.#options.getTexts().language,
     });
     if (!calls || this.#isOver(turn)) return [];
-    const results = calls.length > 0 ? await this.dispatcher.dispatchToolCalls(calls, signal, this.#visit.signal) : [];
+    const results =
+      calls.length > 0
+        ? await this.dispatcher.dispatchToolCalls(calls, signal, this.#conversationController.signal)
+        : [];
     signal.throwIfAborted();
     if (this.#conversationId) void this.#syncConversationRecord(this.#conversationId);
     return results;
   }
 
   /** Queues refused results to be sent after the next message. Without them, the agent would order the same again. */
-  #keepResults(toolResults: readonly AgentToolResult[]): void {
+  #requeueResults(toolResults: readonly AgentToolResult[]): void {
     this.dispatcher.enqueue(createBatch(this.#conversationId ?? '', { toolResults }));
   }
 
   /** Whether the turn was stopped, or its conversation left. */
   #isOver(turn: AbortController): boolean {
-    return turn.signal.aborted || turn === this.#unnamedTurn;
+    return turn.signal.aborted || turn === this.#turnAwaitingId;
   }
 
   #endTurn(turn: AbortController): void {
-    if (this.#unnamedTurn === turn) this.#forgetUnnamedTurn();
+    if (this.#turnAwaitingId === turn) this.#abortTurnAwaitingId();
     if (this.#turn !== turn) return;
     this.#turn = null;
     store().setIsStreaming(false);
@@ -335,7 +338,7 @@ export class AgentChatEngine {
     const { signal } = turn;
     const { language, sendFailed } = this.#options.getTexts();
     try {
-      const answer = await this.#agentFetch('/api/agent/chat', {
+      const response = await this.#agentFetch('/api/agent/chat', {
         method: 'POST',
         headers: { 'Content-Type': 'application/json' },
         body: JSON.stringify({
@@ -347,10 +350,10 @@ export class AgentChatEngine {
         }),
         signal,
       });
-      if (answer.ok) return answer;
-      const refusal = await readErrorResponse(answer);
+      if (response.ok) return response;
+      const refusal = await readErrorResponse(response);
       if (this.#isOver(turn)) return null;
-      const dailyLimit = readDailyLimitRefusal(answer.status, refusal.body);
+      const dailyLimit = readDailyLimitRefusal(response.status, refusal.body);
       if (dailyLimit) this.setDailyLimit(dailyLimit);
       else this.showAgentError(refusal.text, refusal.code);
     } catch (error) {
@@ -393,13 +396,15 @@ function removeMessage(id: string): void {
 
 /** Leaves out results that another message already holds, such as answers to cards. */
 function addToolMessage(results: readonly AgentToolResult[]): void {
-  const shown = new Set(store().messages.flatMap(({ toolResults = [] }) => toolResults.map((one) => one.toolCallId)));
+  const shown = new Set(
+    store().messages.flatMap(({ toolResults = [] }) => toolResults.map((result) => result.toolCallId)),
+  );
   const toolResults = results.filter(({ toolCallId }) => !shown.has(toolCallId));
   if (toolResults.length > 0) store().addMessage({ id: createUniqueId(), role: 'tool', content: '', toolResults });
 }
 
-function parseConversation(answer: unknown): AgentConversation | null {
-  const conversation = isRecord(answer) ? answer.conversation : null;
+function parseConversation(body: unknown): AgentConversation | null {
+  const conversation = isRecord(body) ? body.conversation : null;
   if (!isRecord(conversation)) return null;
   const { id, title, updatedAt } = conversation;
   if (typeof id !== 'string' || typeof updatedAt !== 'string') return null;

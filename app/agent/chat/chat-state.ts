@@ -7,11 +7,11 @@ interface AgentChatState {
   readonly dailyLimit: DailyInteractionLimit | null;
   readonly streamingToolCalls: StreamingToolCalls;
   /** Changes when another conversation is opened, but not when the first message creates one. */
-  readonly visit: number;
+  readonly conversationKey: number;
 }
 
 export const useAgentChatState = create<AgentChatState>()(() => ({
   dailyLimit: null,
   streamingToolCalls: new Map(),
-  visit: 0,
+  conversationKey: 0,
 }));

@@ -41,8 +41,8 @@ export async function readConversationPredictions(
 }
 
 /** Oldest first, without predictions that don't belong to a tool call. */
-function parseConversationPredictions(answer: unknown): readonly ConversationPrediction[] {
-  const entries = isRecord(answer) && Array.isArray(answer.predictions) ? answer.predictions : [];
+function parseConversationPredictions(body: unknown): readonly ConversationPrediction[] {
+  const entries = isRecord(body) && Array.isArray(body.predictions) ? body.predictions : [];
   return entries
     .flatMap((entry: unknown) => {
       const [record] = parsePredictions({ predictions: [entry] });
@@ -76,7 +76,7 @@ export function toRestoredTool(
   const groupIndex = materialGroupId ? findGroupIndex(materialGroupId) : 0;
   const work = getImageTitles(call);
   const prompt = first.prompt ?? work.prompt;
-  const predictionIds = predictions.map((one) => one.record.predictionId);
+  const predictionIds = predictions.map((prediction) => prediction.record.predictionId);
   const hasPlace = materialGroupId && call.name !== 'segment_image';
   return {
     toolCallId: call.id,

@@ -4,7 +4,7 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DailyInteractionLimit } from '@/lib/agent/records';
 import { isRecord, toNumber } from '@/lib/utils/records';
 
-const LONGEST_TIMER_MS = 2_147_483_647;
+const MAX_TIMER_MS = 2_147_483_647;
 
 /** Reads the limit from a refused request. Returns null when the request was refused for another reason. */
 export function readDailyLimitRefusal(status: number, body: unknown): DailyInteractionLimit | null {
@@ -31,15 +31,14 @@ export async function fetchDailyLimit(
 ): Promise<DailyInteractionLimit | null | undefined> {
   const response = await universalFetch('/api/agent/usage', { cache: 'no-store', expectedNamespace, signal });
   if (!response.ok) return undefined;
-  const answer: unknown = await response.json();
-  const limit =
-    isRecord(answer) && isRecord(answer.dailyInteractions) ? parseDailyLimit(answer.dailyInteractions) : null;
+  const body: unknown = await response.json();
+  const limit = isRecord(body) && isRecord(body.dailyInteractions) ? parseDailyLimit(body.dailyInteractions) : null;
   return limit && limit.remaining <= 0 ? limit : null;
 }
 
 /** Milliseconds until the usage should be fetched again, which is shortly after the reset. */
 export const getLimitRefreshDelay = ({ resetAt }: DailyInteractionLimit, now = Date.now()): number =>
-  Math.min(Math.max(1000, resetAt - now + 1000), LONGEST_TIMER_MS);
+  Math.min(Math.max(1000, resetAt - now + 1000), MAX_TIMER_MS);
 
 export interface DailyLimitTexts {
   readonly title: string;

@@ -8,8 +8,8 @@ export const GENERAL_ERROR = 'An error occurred';
 export function toErrorText(error: string): string {
   const text = error.trim();
   if (!text) return GENERAL_ERROR;
-  const told = /^OpenRouter API error: \d+ - (.*)$/s.exec(text)?.[1] ?? text;
-  return extractErrorMessage(told) ?? text;
+  const detail = /^OpenRouter API error: \d+ - (.*)$/s.exec(text)?.[1] ?? text;
+  return extractErrorMessage(detail) ?? text;
 }
 
 /** Finds the message in an error, which may hold another service's response as JSON. */
@@ -35,7 +35,7 @@ export function describeToolError(error: unknown, fallback: string): string {
 }
 
 /** Reads the body, error text and error code of a response that isn't OK. */
-export async function readErrorResponse(answer: Response) {
-  const body = await readFields(answer);
-  return { body, text: readRefusal(body) ?? `HTTP ${answer.status}`, code: textOrUndefined(body.code) };
+export async function readErrorResponse(response: Response) {
+  const body = await readFields(response);
+  return { body, text: readRefusal(body) ?? `HTTP ${response.status}`, code: textOrUndefined(body.code) };
 }

@@ -1,9 +1,9 @@
 export const INTERRUPTED = 'The response was interrupted. Please try again.';
 
 /** Yields the data of each event in a streamed response. Leaving the loop early cancels the stream. */
-export async function* readAgentEventStream(answer: Response, signal: AbortSignal): AsyncGenerator<string> {
-  if (!answer.body) throw new Error('No response body');
-  const reader = answer.body.getReader();
+export async function* readAgentEventStream(response: Response, signal: AbortSignal): AsyncGenerator<string> {
+  if (!response.body) throw new Error('No response body');
+  const reader = response.body.getReader();
   const cancel = () => {
     reader.cancel().catch(() => {}); // the stream ends even if cancelling fails
   };
@@ -11,19 +11,19 @@ export async function* readAgentEventStream(answer: Response, signal: AbortSigna
   try {
     const decoder = new TextDecoder();
     let data: string[] = [];
-    let rest = '';
+    let buffer = '';
     let isDone = false;
     while (!isDone) {
       signal.throwIfAborted();
-      const piece = await reader.read().catch((cause) => {
+      const chunk = await reader.read().catch((cause) => {
         signal.throwIfAborted();
         throw new Error(INTERRUPTED, { cause });
       });
       signal.throwIfAborted();
-      isDone = piece.done;
-      rest += piece.done ? decoder.decode() : decoder.decode(piece.value, { stream: true });
-      const lines = rest.split(/\r?\n/);
-      rest = isDone ? '' : (lines.pop() ?? '');
+      isDone = chunk.done;
+      buffer += chunk.done ? decoder.decode() : decoder.decode(chunk.value, { stream: true });
+      const lines = buffer.split(/\r?\n/);
+      buffer = isDone ? '' : (lines.pop() ?? '');
       for (const line of lines) {
         if (line.startsWith('data:')) {
           data.push(line.slice(line[5] === ' ' ? 6 : 5));

@@ -118,28 +118,28 @@ export class JobFollower {
 
   /** Polls the service, beginning at once. Returns a function that stops the polling. */
   startPolling(intervalMs: number): () => void {
-    const life = new AbortController();
-    let isAsking = false;
+    const abortController = new AbortController();
+    let isPolling = false;
     const poll = async () => {
-      if (isAsking || this.#predictions.size === 0) return;
-      isAsking = true;
+      if (isPolling || this.#predictions.size === 0) return;
+      isPolling = true;
       try {
-        const asked = [...this.#predictions.keys()];
-        const records = await this.#fetchPredictions(asked, life.signal);
-        if (life.signal.aborted || !records) return;
+        const requestedIds = [...this.#predictions.keys()];
+        const records = await this.#fetchPredictions(requestedIds, abortController.signal);
+        if (abortController.signal.aborted || !records) return;
         for (const record of records) this.handlePredictionUpdate(toJobUpdate(record));
-        this.#noteMissing(asked, records);
+        this.#failMissingJobs(requestedIds, records);
       } catch (error) {
-        if (!life.signal.aborted) console.error('[Agent] Prediction polling error:', error);
+        if (!abortController.signal.aborted) console.error('[Agent] Prediction polling error:', error);
       } finally {
-        isAsking = false;
+        isPolling = false;
       }
     };
     const timer = setInterval(poll, intervalMs);
     void poll();
     return () => {
       clearInterval(timer);
-      life.abort();
+      abortController.abort();
     };
   }
 
@@ -159,9 +159,9 @@ export class JobFollower {
   }
 
   /** Fails jobs that the service no longer has, because the agent would otherwise wait for them forever. */
-  #noteMissing(asked: readonly string[], records: readonly AiPredictionRecord[]): void {
+  #failMissingJobs(requestedIds: readonly string[], records: readonly AiPredictionRecord[]): void {
     const known = new Set(records.map(({ predictionId }) => predictionId));
-    for (const predictionId of asked) {
+    for (const predictionId of requestedIds) {
       const tracked = this.#predictions.get(predictionId);
       if (!tracked) continue;
       const misses = known.has(predictionId) ? 0 : tracked.misses + 1;
@@ -171,7 +171,7 @@ export class JobFollower {
     }
   }
 
-  forgetAll(): void {
+  clear(): void {
     for (const id of this.#predictions.keys()) this.#options.registry.unregisterPrediction(id);
     this.#predictions.clear();
     this.#trackers.clear();

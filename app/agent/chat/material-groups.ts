@@ -38,14 +38,14 @@ export function removeMaterialIteration({ materialGroupId, iterationIndex }: Ite
   const { materialGroups, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
     useAgentStore.getState();
   const group = materialGroups.find(({ id }) => id === materialGroupId);
-  const iteration = group?.iterations.find((one) => one.iterationIndex === iterationIndex);
+  const iteration = group?.iterations.find((entry) => entry.iterationIndex === iterationIndex);
   if (!group || !iteration || iteration.images.length > 0) return;
-  const iterations = group.iterations.filter((one) => one !== iteration);
+  const iterations = group.iterations.filter((entry) => entry !== iteration);
   if (iterations.length === 0) {
-    setMaterialGroups(materialGroups.filter((one) => one !== group));
+    setMaterialGroups(materialGroups.filter((entry) => entry !== group));
     return;
   }
-  setGroups(materialGroups.map((one) => (one === group ? { ...group, iterations } : one)));
+  setGroups(materialGroups.map((entry) => (entry === group ? { ...group, iterations } : entry)));
   if (getSelectedGroup()?.id === materialGroupId && selectedIterationIndex >= iterations.length) {
     setSelectedIterationIndex(iterations.length - 1);
   }
@@ -71,7 +71,7 @@ function selectMaterialIteration({ materialGroupId, iterationIndex }: IterationP
   setSelectedIterationIndex(
     Math.max(
       0,
-      iterations.findIndex((one) => one.iterationIndex === iterationIndex),
+      iterations.findIndex((entry) => entry.iterationIndex === iterationIndex),
     ),
   );
   setIsPreviewCollapsed(false);
@@ -85,11 +85,11 @@ function withIteration(
   const { materialGroupId, iterationIndex } = place;
   const known = groups.find(({ id }) => id === materialGroupId);
   const group = known ?? createGroup(place);
-  const iteration = group.iterations.find((one) => one.iterationIndex === iterationIndex) ?? createIteration(place);
-  const others = group.iterations.filter((one) => one.iterationIndex !== iterationIndex);
+  const iteration = group.iterations.find((entry) => entry.iterationIndex === iterationIndex) ?? createIteration(place);
+  const others = group.iterations.filter((entry) => entry.iterationIndex !== iterationIndex);
   const iterations = [...others, change(iteration)].sort((a, b) => a.iterationIndex - b.iterationIndex);
   const changed = { ...group, iterations };
-  return known ? groups.map((one) => (one === known ? changed : one)) : [...groups, changed];
+  return known ? groups.map((entry) => (entry === known ? changed : entry)) : [...groups, changed];
 }
 
 const createGroup = ({ materialGroupId, groupIndex = 0, prompt = '', model = '' }: IterationPlace) => ({

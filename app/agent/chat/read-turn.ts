@@ -22,22 +22,22 @@ const LOOP_TEXT_ZH = '这次回复异常中断了，请重试刚才的问题；�
 
 /** Resolves to the agent's tool calls, or to null after a failure, which has then been reported to the listener. */
 export async function readTurn(
-  answer: Response,
+  response: Response,
   signal: AbortSignal,
   listener: TurnListener,
 ): Promise<readonly AgentToolCall[] | null> {
   const turn = new TurnReader(listener);
   let isDone = false;
   try {
-    for await (const data of readAgentEventStream(answer, signal)) {
+    for await (const data of readAgentEventStream(response, signal)) {
       signal.throwIfAborted(); // the previous event may have aborted the turn
       isDone = data === '[DONE]';
       if (isDone) break; // leaving the loop frees the stream before any tool runs
       turn.readEvent(data);
     }
-    turn.show();
+    turn.flush();
   } finally {
-    turn.end();
+    turn.cancelFlush();
   }
   if (!isDone && !turn.hasFailed) throw new Error(INTERRUPTED);
   clearStreamingCalls();
@@ -65,7 +65,7 @@ export function clearStreamingCalls(): void {
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Events are shown in batches because hundreds may arrive at once and the page renders again for each change. */
-const SHOW_MS = 30;
+const FLUSH_DELAY_MS = 30;
 
 class TurnReader {
   calls: readonly AgentToolCall[] = [];
@@ -84,30 +84,30 @@ class TurnReader {
   readEvent(data: string): void {
     try {
       const event: unknown = JSON.parse(data);
-      if (isRecord(event)) this.#takeEvent(event);
+      if (isRecord(event)) this.#handleEvent(event);
     } catch {
       // the next event may be valid
     }
   }
 
-  readonly show = (): void => {
-    this.end();
+  readonly flush = (): void => {
+    this.cancelFlush();
     if (this.#text) useAgentStore.getState().appendStreamingContent(this.#text);
     this.#text = '';
     useAgentChatState.setState({ streamingToolCalls: new Map(this.#streamingCalls) });
   };
 
   /** Cancels the next scheduled update. */
-  end(): void {
+  cancelFlush(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
   }
 
-  #showSoon(): void {
-    this.#timer ??= setTimeout(this.show, SHOW_MS);
+  #scheduleFlush(): void {
+    this.#timer ??= setTimeout(this.flush, FLUSH_DELAY_MS);
   }
 
-  #takeEvent(event: Fields): void {
+  #handleEvent(event: Fields): void {
     switch (event.type) {
       case 'conversation':
         if (typeof event.conversationId === 'string' && event.conversationId) {
@@ -116,13 +116,13 @@ class TurnReader {
         break;
       case 'content':
         if (typeof event.content === 'string') this.#text += event.content;
-        this.#showSoon();
+        this.#scheduleFlush();
         break;
       case 'tool_call_start':
         this.#startCall(event);
         break;
       case 'tool_call_delta':
-        this.#changeCall(event);
+        this.#updateCall(event);
         break;
       case 'tool_call':
         this.#collectCall(event.toolCall);
@@ -142,23 +142,23 @@ class TurnReader {
   #startCall({ index, id, name }: Fields): void {
     if (typeof index !== 'number' || typeof id !== 'string' || typeof name !== 'string') return;
     this.#streamingCalls.set(index, { id, name, partialArguments: {} });
-    this.#showSoon();
+    this.#scheduleFlush();
   }
 
-  #changeCall({ index, path, value }: Fields): void {
+  #updateCall({ index, path, value }: Fields): void {
     const call = typeof index === 'number' && this.#streamingCalls.get(index);
     if (typeof index !== 'number' || !call) return;
     const partialArguments = applyToolCallDelta(call.partialArguments, path, value);
     this.#streamingCalls.set(index, { ...call, partialArguments });
-    this.#showSoon();
+    this.#scheduleFlush();
   }
 
-  #collectCall(given: unknown): void {
-    const id = isRecord(given) ? given.id : undefined;
+  #collectCall(rawCall: unknown): void {
+    const id = isRecord(rawCall) ? rawCall.id : undefined;
     const streaming = [...this.#streamingCalls].find(([, known]) => known.id === id);
     if (streaming) this.#streamingCalls.delete(streaming[0]);
-    this.#showSoon();
-    const call = normalizeToolCall(given);
+    this.#scheduleFlush();
+    const call = normalizeToolCall(rawCall);
     if (this.calls.some((known) => known.id === call.id)) return;
     this.calls = [...this.calls, call];
     useAgentStore.getState().addStreamingToolCall(call);

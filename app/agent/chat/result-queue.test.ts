@@ -50,7 +50,7 @@ describe('the result of an AI tool', () => {
       conversationId: 'c',
       initialToolResult: { success: true, result: { jobId: 'job' } },
       predictionIds: ends.map(({ predictionId }) => predictionId),
-      terminalPredictions: new Map(ends.toReversed().map((one) => [one.predictionId, one])),
+      terminalPredictions: new Map(ends.toReversed().map((prediction) => [prediction.predictionId, prediction])),
     };
     return buildAsyncToolResult(tracker);
   };
@@ -110,37 +110,37 @@ it.each([
 
 it('finds the unresolved calls of each message', () => {
   const call = (id: string) => ({ id, name: 'web_search', arguments: {} });
-  const answer = (toolCallId: string) => ({ toolCallId, result: 1 });
+  const createResult = (toolCallId: string) => ({ toolCallId, result: 1 });
   const messages: readonly AgentMessage[] = [
     { id: '1', role: 'assistant', content: '', toolCalls: [call('a'), call('b')] },
-    { id: '2', role: 'tool', content: '', toolResults: [answer('x'), answer('b'), answer('b')] },
+    { id: '2', role: 'tool', content: '', toolResults: [createResult('x'), createResult('b'), createResult('b')] },
     { id: '3', role: 'assistant', content: '', toolCalls: [call('c')] },
-    { id: '4', role: 'tool', content: '', toolResults: [answer('c')] },
+    { id: '4', role: 'tool', content: '', toolResults: [createResult('c')] },
   ];
   expect(collectUnresolvedToolCalls(messages)).toEqual([
-    { toolCalls: [call('a'), call('b')], resolvedToolResults: [answer('b')], unresolvedToolCalls: [call('a')] },
+    { toolCalls: [call('a'), call('b')], resolvedToolResults: [createResult('b')], unresolvedToolCalls: [call('a')] },
   ]);
 });
 
 it('reads events across chunk boundaries, and cancels the stream when reading stops early', async () => {
   const cancel = vi.fn();
   const bytes = new TextEncoder().encode(': hi\r\ndata: ä\ndata:b\n\ndata:  c\n\nid: 4\n\ndata: end');
-  const pieces = Array.from(bytes, (byte) => Uint8Array.of(byte));
+  const chunks = Array.from(bytes, (byte) => Uint8Array.of(byte));
   const stream = () =>
     new ReadableStream<Uint8Array>({
       pull(controller) {
-        const piece = pieces.shift();
-        if (piece) controller.enqueue(piece);
+        const chunk = chunks.shift();
+        if (chunk) controller.enqueue(chunk);
         else controller.close();
       },
       cancel,
     });
   const { signal } = new AbortController();
-  const rest = [...pieces];
+  const rest = [...chunks];
   const events = [];
   for await (const event of readAgentEventStream(new Response(stream()), signal)) events.push(event);
   expect(events).toEqual(['ä\nb', ' c', 'end']);
-  pieces.push(...rest);
+  chunks.push(...rest);
   for await (const _ of readAgentEventStream(new Response(stream()), signal)) break;
   expect(cancel).toHaveBeenCalledOnce();
 });

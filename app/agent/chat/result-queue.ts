@@ -95,4 +95,4 @@ export function keepCalls(queue: ResultQueue, callIds: ReadonlySet<string>): Res
 }
 
 const without = (ids: ReadonlySet<string>, id: string): ReadonlySet<string> =>
-  new Set([...ids].filter((one) => one !== id));
+  new Set([...ids].filter((entry) => entry !== id));

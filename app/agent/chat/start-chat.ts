@@ -8,11 +8,11 @@ import { getLimitRefreshDelay } from './daily-limit';
 
 /** Returns a function that ends it. */
 export function startAgentChat(engine: AgentChatEngine): () => void {
-  const life = new AbortController();
+  const abortController = new AbortController();
   // Opening a conversation updates the store in several steps, so this runs after all of them.
-  const restore = () => queueMicrotask(() => !life.signal.aborted && engine.restoreToolCalls());
+  const restore = () => queueMicrotask(() => !abortController.signal.aborted && engine.restoreToolCalls());
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;
-  const ends = [
+  const unsubscribers = [
     useAgentStore.subscribe(
       ({ conversationEpoch }) => conversationEpoch,
       () => {
@@ -26,20 +26,24 @@ export function startAgentChat(engine: AgentChatEngine): () => void {
       showInlineCard,
       { equalityFn: shallow },
     ),
-    useAgentChatState.subscribe(({ dailyLimit }, { dailyLimit: former }) => {
-      if (dailyLimit === former) return;
+    useAgentChatState.subscribe(({ dailyLimit }, { dailyLimit: previous }) => {
+      if (dailyLimit === previous) return;
       clearTimeout(refreshTimer);
       if (!dailyLimit) void engine.flushPendingToolResults();
-      else refreshTimer = setTimeout(() => engine.refreshDailyUsage(life.signal), getLimitRefreshDelay(dailyLimit));
+      else
+        refreshTimer = setTimeout(
+          () => engine.refreshDailyUsage(abortController.signal),
+          getLimitRefreshDelay(dailyLimit),
+        );
     }),
   ];
   engine.leaveConversation();
   restore();
-  void engine.refreshDailyUsage(life.signal);
+  void engine.refreshDailyUsage(abortController.signal);
   return () => {
-    life.abort();
+    abortController.abort();
     clearTimeout(refreshTimer);
-    for (const end of ends) end();
+    for (const unsubscribe of unsubscribers) unsubscribe();
     engine.leaveConversation();
     useAgentChatState.setState({ dailyLimit: null });
   };

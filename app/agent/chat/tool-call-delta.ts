@@ -9,19 +9,19 @@ const FORBIDDEN_KEYS: readonly unknown[] = ['__proto__', 'prototype', 'construct
 /** Returns the arguments with the value set at the path. An invalid path changes nothing. */
 export function applyToolCallDelta(args: ToolArguments, path: unknown, value: unknown): ToolArguments {
   if (!Array.isArray(path) || path.length === 0 || path.some((key) => FORBIDDEN_KEYS.includes(key))) return args;
-  const changed = put(args, path, value);
+  const changed = setAtPath(args, path, value);
   return isRecord(changed) ? changed : args;
 }
 
-function put(node: unknown, [key, ...rest]: readonly unknown[], value: unknown): unknown {
+function setAtPath(node: unknown, [key, ...rest]: readonly unknown[], value: unknown): unknown {
   const fill = (place: unknown) => {
     if (rest.length === 0) return value;
-    return put(place ?? (typeof rest[0] === 'number' ? [] : {}), rest, value);
+    return setAtPath(place ?? (typeof rest[0] === 'number' ? [] : {}), rest, value);
   };
   if (Array.isArray(node)) {
     const position = typeof key === 'number' ? key : Number.parseInt(String(key), 10);
     if (!Number.isInteger(position) || position < 0 || position > MAX_POSITION) return node;
-    const items: unknown[] = Array.from({ length: Math.max(node.length, position + 1) }, (_, at) => node[at]);
+    const items: unknown[] = Array.from({ length: Math.max(node.length, position + 1) }, (_, index) => node[index]);
     items[position] = fill(items[position]);
     return items;
   }

@@ -45,35 +45,35 @@ export class ToolDispatcher {
   }
 
   /**
-   * Resolves to the results to send at once: none while a card or a job is pending. `turn` is aborted when the user
-   * stops the agent, `visit` when the conversation is left.
+   * Resolves to the results to send at once: none while a card or a job is pending. `turnSignal` is aborted when the user
+   * stops the agent, `conversationSignal` when the conversation is left.
    */
   async dispatchToolCalls(
     calls: readonly AgentToolCall[],
-    turn: AbortSignal,
-    visit: AbortSignal,
+    turnSignal: AbortSignal,
+    conversationSignal: AbortSignal,
   ): Promise<readonly AgentToolResult[]> {
     const { currentConversationId, previewState, setPreviewState, setIsPreviewCollapsed } = useAgentStore.getState();
     const conversationId = currentConversationId ?? '';
     const { results, card, toRun } = sortCalls(calls);
-    const waiting = new Set<string>();
+    const pendingIds = new Set<string>();
     let state = previewState;
     for (const call of toRun) {
-      if (turn.aborted) break;
+      if (turnSignal.aborted) break;
       if (isAsyncAiTool(call.name)) showProgress(call);
-      const run = await this.#runTool(call, state, turn, visit);
-      if (!run || visit.aborted) break;
+      const run = await this.#runTool(call, state, turnSignal, conversationSignal);
+      if (!run || conversationSignal.aborted) break;
       state = run.previewState;
-      if (this.trackAsyncToolResult(call, run.outcome, conversationId)) waiting.add(call.id);
+      if (this.trackAsyncToolResult(call, run.outcome, conversationId)) pendingIds.add(call.id);
       else results.push({ toolCallId: call.id, result: run.outcome });
     }
-    if (visit.aborted) return [];
+    if (conversationSignal.aborted) return [];
     const batch = createBatch(conversationId, {
       toolResults: results,
-      pendingAsyncToolCallIds: waiting,
+      pendingAsyncToolCallIds: pendingIds,
       pendingCardToolCallId: card?.id ?? null,
     });
-    if (turn.aborted) {
+    if (turnSignal.aborted) {
       for (const kept of keepCalls([batch], getPaidCallIds(calls))) this.enqueue(kept);
       this.options.onReady(); // the user may have sent the next message in the meantime
       return [];
@@ -89,9 +89,14 @@ export class ToolDispatcher {
   }
 
   /** Resolves to null when the call was aborted. */
-  async #runTool(call: AgentToolCall, state: AgentPreviewState, turn: AbortSignal, visit: AbortSignal) {
+  async #runTool(
+    call: AgentToolCall,
+    state: AgentPreviewState,
+    turnSignal: AbortSignal,
+    conversationSignal: AbortSignal,
+  ) {
     const isPaid = isPaidCall(call);
-    const signal = isPaid ? visit : turn;
+    const signal = isPaid ? conversationSignal : turnSignal;
     const run = runAgentTool(call, state, signal, this.options).catch((error) => {
       if (signal.aborted) return null;
       throw error;
@@ -160,7 +165,7 @@ export class ToolDispatcher {
 
   /** Called when the conversation is left. */
   reset(): void {
-    this.jobs.forgetAll();
+    this.jobs.clear();
     this.#earlyResults.clear();
     this.queue = [];
   }
@@ -209,7 +214,7 @@ const toFollowedTool = (
 function showPaymentCard({ id }: AgentToolCall, { showCard, cardType, cardData = {}, error }: AgentToolOutcome): void {
   if (!showCard || cardType !== 'payment') return;
   const { question, reason, metadata } = cardData;
-  const text = [question, reason, error].find((one): one is string => typeof one === 'string' && one !== '');
+  const text = [question, reason, error].find((value): value is string => typeof value === 'string' && value !== '');
   useAgentStore.getState().setActiveCard({
     type: 'payment',
     id: `${id}-payment-card`,

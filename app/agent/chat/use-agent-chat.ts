@@ -30,11 +30,11 @@ export function useAgentChat(session: PageSession, agentAuthToken: string): Agen
   );
   useEffect(() => startAgentChat(engine), [engine]);
 
-  const isWaiting = predictionCount > 0;
+  const hasPendingJobs = predictionCount > 0;
   useEffect(
     () =>
-      isWaiting ? engine.dispatcher.jobs.startPolling(useFallbackPolling ? FALLBACK_POLL_MS : POLL_MS) : undefined,
-    [engine, isWaiting, useFallbackPolling],
+      hasPendingJobs ? engine.dispatcher.jobs.startPolling(useFallbackPolling ? FALLBACK_POLL_MS : POLL_MS) : undefined,
+    [engine, hasPendingJobs, useFallbackPolling],
   );
   return engine;
 }

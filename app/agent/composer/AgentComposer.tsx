@@ -121,13 +121,13 @@ function useFittingHeight(field: React.RefObject<HTMLTextAreaElement | null>, te
 /** Handles requests of the preview to refer to an image, which may include a prompt. */
 function useComposerRequests(draft: Draft, isLocked: boolean, field: React.RefObject<HTMLTextAreaElement | null>) {
   const request = useAgentStore((state) => state.composerRequest);
-  const take = useStableCallback(({ imageId, prompt }: NonNullable<typeof request>) => {
+  const applyRequest = useStableCallback(({ imageId, prompt }: NonNullable<typeof request>) => {
     if (prompt) draft.replace(prompt, [imageId]);
     else draft.addReference(imageId);
     useAgentStore.getState().clearComposerRequest();
     field.current?.focus();
   });
   useEffect(() => {
-    if (request && !isLocked) take(request);
-  }, [request, isLocked, take]);
+    if (request && !isLocked) applyRequest(request);
+  }, [request, isLocked, applyRequest]);
 }

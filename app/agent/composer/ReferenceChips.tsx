@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { IconButton } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AgentImageReference } from '@/lib/agent/records';
-import { formatImagePlace, ReferencedImageThumb } from '../pictures/ReferencedImageThumb';
+import { formatImagePlace, ReferencedImageThumb } from '../images/ReferencedImageThumb';
 import type { Draft } from './use-draft';
 
 export interface ReferenceChipsProps {

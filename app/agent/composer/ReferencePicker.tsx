@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { IconButton, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { AgentImageReference } from '@/lib/agent/records';
-import { ReferencedImageThumb } from '../pictures/ReferencedImageThumb';
+import { ReferencedImageThumb } from '../images/ReferencedImageThumb';
 import type { ReferenceChipsProps } from './ReferenceChips';
 
 export interface ReferencePickerProps extends ReferenceChipsProps {

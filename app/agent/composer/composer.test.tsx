@@ -17,21 +17,21 @@ const field = () => page.getByRole('textbox');
 const sendButton = () => page.getByRole('button', { name: 'Send' });
 
 test('a rejected message is restored, unless the user has written another one', async () => {
-  const answers: ((isAccepted: boolean) => void)[] = [];
-  const onSend = vi.fn(() => new Promise<boolean>((resolve) => answers.push(resolve)));
+  const resolvers: ((isAccepted: boolean) => void)[] = [];
+  const onSend = vi.fn(() => new Promise<boolean>((resolve) => resolvers.push(resolve)));
   await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });
   await expect.element(sendButton()).toBeDisabled();
   await field().fill('  A lamp ');
   await userEvent.keyboard('{Enter}');
   expect(onSend).toHaveBeenCalledWith('A lamp', []);
   await expect.element(field()).toHaveValue('');
-  answers[0]?.(false);
+  resolvers[0]?.(false);
   await expect.element(field()).toHaveValue('  A lamp ');
   await userEvent.keyboard('{Enter}');
   await field().fill('Newer');
   await userEvent.keyboard('{Enter}');
   expect(onSend).toHaveBeenCalledTimes(2);
-  answers[1]?.(false);
+  resolvers[1]?.(false);
   await expect.element(field()).toHaveValue('Newer');
 });
 

@@ -52,8 +52,8 @@ const SHOWN = 3;
 export function pickRandomPrompts(language: string): readonly string[] {
   const prompts = [...AGENT_QUICK_PROMPTS[language === 'zh' ? 'zh' : 'en']];
   for (let last = prompts.length - 1; last > 0; last--) {
-    const other = Math.floor(Math.random() * (last + 1));
-    [prompts[last], prompts[other]] = [prompts[other] ?? '', prompts[last] ?? ''];
+    const randomIndex = Math.floor(Math.random() * (last + 1));
+    [prompts[last], prompts[randomIndex]] = [prompts[randomIndex] ?? '', prompts[last] ?? ''];
   }
   return prompts.slice(0, SHOWN);
 }

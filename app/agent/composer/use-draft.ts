@@ -23,12 +23,12 @@ export function useDraft(): Draft {
   const isSending = useRef(false);
 
   const send: Draft['send'] = async (deliver) => {
-    const words = text.trim();
-    if (!words || isSending.current) return;
+    const message = text.trim();
+    if (!message || isSending.current) return;
     isSending.current = true;
     setText('');
     setReferences([]);
-    const isAccepted = await deliver(words, references).catch((error) => {
+    const isAccepted = await deliver(message, references).catch((error) => {
       console.error('[Agent] Failed to send message:', error);
       return false;
     });
@@ -44,7 +44,7 @@ export function useDraft(): Draft {
     isFull: references.length >= MAX_IMAGE_REFERENCES,
     addReference: (id) =>
       setReferences((added) => (added.includes(id) ? added : [...added, id].slice(0, MAX_IMAGE_REFERENCES))),
-    removeReference: (id) => setReferences((added) => added.filter((one) => one !== id)),
+    removeReference: (id) => setReferences((added) => added.filter((entry) => entry !== id)),
     replace: (next, ids) => {
       setText(next);
       setReferences(ids);

@@ -89,15 +89,15 @@ async function signOut(): Promise<void> {
 function usePlatform(): DesktopPlatform | null {
   const [platform, setPlatform] = useState<DesktopPlatform | null>(null);
   useEffect(() => {
-    let isGone = false;
+    let isUnmounted = false;
     getDesktopBridge()
       ?.app.getStatus()
       .then(
-        (status) => !isGone && setPlatform(status.platform),
+        (status) => !isUnmounted && setPlatform(status.platform),
         (error) => console.warn('[Agent] Failed to read the platform:', error),
       );
     return () => {
-      isGone = true;
+      isUnmounted = true;
     };
   }, []);
   return platform;

@@ -11,12 +11,12 @@ export interface EditorPlace {
   readonly dialog?: string;
 }
 
-const useUnsavedEditorWork = create(() => ({ isWaiting: isSavedForNextPage('unsaved-work') }));
+const useUnsavedEditorWork = create(() => ({ isPending: isSavedForNextPage('unsaved-work') }));
 
 /** Asks the user before the editor's unsaved work is lost. "Save" opens the editor, which alone can save the work. */
 export function useEditorWorkGuard(): void {
   useUnsavedWork(
-    useUnsavedEditorWork(({ isWaiting }) => isWaiting),
+    useUnsavedEditorWork(({ isPending }) => isPending),
     async () => {
       void openEditor({});
       return false;
@@ -26,9 +26,9 @@ export function useEditorWorkGuard(): void {
 
 /** Opens the editor, which is a separate page. */
 export async function openEditor({ workspace, iconset, dialog }: EditorPlace): Promise<void> {
-  if (useUnsavedEditorWork.getState().isWaiting) {
+  if (useUnsavedEditorWork.getState().isPending) {
     // The editor restores its unsaved work, so the user needn't be asked.
-    useUnsavedEditorWork.setState({ isWaiting: false });
+    useUnsavedEditorWork.setState({ isPending: false });
     await new Promise((resolve) => setTimeout(resolve));
   }
   const params = new URLSearchParams();

@@ -17,7 +17,7 @@ vi.mock('./use-agent-icon-sets', () => ({
     sheets: [sheet as unknown as IconSetSheet],
     spec: sheet.generationMeta.iconSet,
     error: null,
-    fail: () => {},
+    setActionError: () => {},
   }),
 }));
 vi.mock('@/components/iconset/preview/SetPreview', () => ({
@@ -33,12 +33,12 @@ vi.mock('@/components/iconset/preview/SetPreview', () => ({
 vi.mock('@/client/iconset/tools/execute-icon-set-tool', () => ({ executeIconSetTool: vi.fn() }));
 
 test('an icon is ordered with the same id until the order succeeds, even if the panel is closed between attempts', async () => {
-  const answers = [new Error('No connection'), null, null];
+  const outcomes = [new Error('No connection'), null, null];
   const ids: unknown[] = [];
   vi.mocked(executeIconSetTool).mockImplementation(async (_, args) => {
     if (args.action !== 'generate') return { totalCredits: 225 };
     ids.push(args.requestId);
-    const failure = answers.shift();
+    const failure = outcomes.shift();
     if (failure) throw failure;
     return {};
   });

@@ -26,14 +26,14 @@ export interface AgentIconSets {
   readonly sheets: readonly IconSetSheet[] | null;
   readonly isLoading: boolean;
   /** Whether icons are being generated. */
-  readonly isDrawing: boolean;
+  readonly isGenerating: boolean;
   readonly spec: IconSetSpec | null;
   readonly replaceSheet: (sheet: IconSetSheet) => void;
   readonly rename: (name: string) => void;
   readonly reload: () => void;
   readonly error: unknown;
   /** Sets the error of an action. Call it with null when the next action begins. */
-  readonly fail: (error: unknown) => void;
+  readonly setActionError: (error: unknown) => void;
 }
 
 const isSameSet = (a: IconSetSheet, b: IconSetSheet) => getIconSetCollectionId(a) === getIconSetCollectionId(b);
@@ -45,14 +45,14 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
   const [opened, setOpened] = useState<readonly IconSetSheet[]>([]);
   const [closedIds, setClosedIds] = useState<ReadonlySet<string>>(new Set());
   const [chosen, setChosen] = useState<IconSetSheet | null>(null);
-  const [reloads, setReloads] = useState(0);
+  const [reloadCount, setReloadCount] = useState(0);
   /**
    * The error of an action of the user or the agent. It is shown until the next action, whatever loads in the meantime.
    */
-  const [refusal, setRefusal] = useState<unknown>(null);
+  const [actionError, setActionError] = useState<unknown>(null);
   const [pollError, setPollError] = useState<unknown>(null);
   const [loadError, setLoadError] = useState<unknown>(null);
-  const reload = () => setReloads((count) => count + 1);
+  const reload = () => setReloadCount((count) => count + 1);
 
   const tabs = useMemo(() => {
     const own = listConversationSheets(materialGroups);
@@ -62,7 +62,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
   // The tabs hold newer data of the set than the sheet that was clicked.
   const selected = tabs.find((tab) => chosen && isSameSet(tab, chosen)) ?? tabs.at(-1) ?? null;
 
-  const isDrawing = useMaterialsPolling({
+  const isGenerating = useMaterialsPolling({
     userId,
     conversationId,
     isActive,
@@ -72,7 +72,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
       if (error === null && pollError !== null) reload(); // loading the sheets may also have failed
     },
     onJob: (failure) => {
-      setRefusal(failure);
+      setActionError(failure);
       if (failure) useAgentStore.getState().setWorkspace('iconset'); // where the error is shown
     },
   });
@@ -80,14 +80,14 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
     selected,
     userId,
     isActive,
-    reloads,
+    reloadCount,
     onLoad: () => setLoadError(null),
     onFailure: setLoadError,
   });
 
   useEffect(() => {
     const controller = new AbortController();
-    const open = async ({ detail: { materialId } }: WindowEventMap[typeof OPEN_ICONSET_EVENT]) => {
+    const onOpen = async ({ detail: { materialId } }: WindowEventMap[typeof OPEN_ICONSET_EVENT]) => {
       useAgentStore.getState().setWorkspace('iconset');
       if (!materialId) return;
       try {
@@ -97,21 +97,21 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
         setClosedIds((ids) => new Set([...ids].filter((id) => id !== getIconSetCollectionId(sheet))));
         setChosen(sheet);
       } catch (failure) {
-        if (!controller.signal.aborted) setRefusal(failure);
+        if (!controller.signal.aborted) setActionError(failure);
       }
     };
-    const forget = ({ detail: { id, remoteId = id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
+    const onDeleted = ({ detail: { id, remoteId = id } }: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => {
       const isDeleted = (sheet: IconSetSheet) => sheet.id === id || sheet.localId === id;
       setOpened((sheets) => sheets.filter((sheet) => !isDeleted(sheet)));
       setChosen((sheet) => (sheet && isDeleted(sheet) ? null : sheet));
       useAgentStore.setState((state) => ({ materialGroups: withoutImage(state.materialGroups, remoteId) }));
     };
-    window.addEventListener(OPEN_ICONSET_EVENT, open);
-    window.addEventListener(MATERIAL_DELETED_EVENT, forget);
+    window.addEventListener(OPEN_ICONSET_EVENT, onOpen);
+    window.addEventListener(MATERIAL_DELETED_EVENT, onDeleted);
     return () => {
       controller.abort();
-      window.removeEventListener(OPEN_ICONSET_EVENT, open);
-      window.removeEventListener(MATERIAL_DELETED_EVENT, forget);
+      window.removeEventListener(OPEN_ICONSET_EVENT, onOpen);
+      window.removeEventListener(MATERIAL_DELETED_EVENT, onDeleted);
     };
   }, [userId]);
 
@@ -124,7 +124,7 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
     closeAll: () => setClosedIds((ids) => new Set([...ids, ...tabs.map(getIconSetCollectionId)])),
     sheets: loaded.sheets,
     isLoading: loaded.isLoading,
-    isDrawing,
+    isGenerating,
     spec,
     replaceSheet: loaded.replaceSheet,
     rename: (displayName) => {
@@ -132,8 +132,8 @@ export function useAgentIconSets(userId: string, conversationId: string | null, 
       reload();
     },
     reload,
-    error: refusal ?? pollError ?? loadError,
-    fail: setRefusal,
+    error: actionError ?? pollError ?? loadError,
+    setActionError,
   };
 }
 
@@ -152,12 +152,12 @@ interface SheetsOptions {
   readonly selected: IconSetSheet | null;
   readonly userId: string;
   readonly isActive: boolean;
-  readonly reloads: number;
+  readonly reloadCount: number;
   readonly onLoad: () => void;
   readonly onFailure: (error: unknown) => void;
 }
 
-function useSheets({ selected, userId, isActive, reloads, onLoad, onFailure }: SheetsOptions) {
+function useSheets({ selected, userId, isActive, reloadCount, onLoad, onFailure }: SheetsOptions) {
   const [loaded, setLoaded] = useState<{ readonly key: string; readonly sheets: readonly IconSetSheet[] } | null>(null);
   const [isLoading, setIsLoading] = useState(false);
   const key = selected && getIconSetCollectionId(selected);
@@ -178,7 +178,7 @@ function useSheets({ selected, userId, isActive, reloads, onLoad, onFailure }: S
       )
       .finally(() => !signal.aborted && setIsLoading(false));
     return () => controller.abort();
-  }, [key, userId, isActive, reloads]);
+  }, [key, userId, isActive, reloadCount]);
   const replaceSheet = (changed: IconSetSheet) =>
     setLoaded(
       (current) =>

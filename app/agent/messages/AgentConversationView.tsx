@@ -25,12 +25,12 @@ export interface AgentConversationViewProps {
   readonly onActiveCardDismiss: () => void;
 }
 
-interface SaidSoFar {
+interface TranscriptProps {
   readonly messages: readonly AgentMessage[];
   readonly streamed: string;
 }
 
-const NOTHING_YET: SaidSoFar = { messages: [], streamed: '' };
+const EMPTY_TRANSCRIPT: TranscriptProps = { messages: [], streamed: '' };
 
 /** The messages, the response in progress, and the pending card. */
 export function AgentConversationView(props: AgentConversationViewProps) {
@@ -39,9 +39,9 @@ export function AgentConversationView(props: AgentConversationViewProps) {
   const isThinking = isStreaming && !streamingContent && !pendingCardToolCall && streamingToolCalls.size === 0;
   return (
     <div className="flex flex-col gap-4">
-      <Said messages={props.messages} streamed={isStreaming ? streamingContent : ''} />
-      {[...streamingToolCalls].map(([place, call]) => (
-        <StreamingToolCallPreview key={place} toolCall={call} />
+      <Transcript messages={props.messages} streamed={isStreaming ? streamingContent : ''} />
+      {[...streamingToolCalls].map(([index, call]) => (
+        <StreamingToolCallPreview key={index} toolCall={call} />
       ))}
       {isThinking && (
         <AgentRow>
@@ -50,7 +50,7 @@ export function AgentConversationView(props: AgentConversationViewProps) {
       )}
       {pendingCardToolCall && (
         <AgentRow>
-          <WaitingCard
+          <PendingCard
             key={pendingCardToolCall.id}
             toolCall={pendingCardToolCall}
             onSelect={(choice) => props.onCardSelect(pendingCardToolCall, choice)}
@@ -76,7 +76,7 @@ export function AgentConversationView(props: AgentConversationViewProps) {
 }
 
 /** Takes the focus because the text box is disabled until the card is answered. */
-function WaitingCard(props: ToolCardViewProps) {
+function PendingCard(props: ToolCardViewProps) {
   const box = useRef<HTMLDivElement>(null);
   const { disabled } = props;
   useEffect(() => {
@@ -90,9 +90,9 @@ function WaitingCard(props: ToolCardViewProps) {
 }
 
 /** Defers rendering, so that the page stays responsive while long texts are drawn. */
-function Said({ messages, streamed }: SaidSoFar) {
+function Transcript({ messages, streamed }: TranscriptProps) {
   const newest = useMemo(() => ({ messages, streamed }), [messages, streamed]);
-  const shown = useDeferredValue(newest, NOTHING_YET);
+  const shown = useDeferredValue(newest, EMPTY_TRANSCRIPT);
   return (
     <>
       <AgentMessageList messages={shown.messages} />

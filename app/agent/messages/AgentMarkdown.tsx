@@ -3,7 +3,7 @@ import { type ComponentProps, memo, type ReactElement, useMemo } from 'react';
 import Markdown, { type Components } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import remend from 'remend';
-import { ServicePicture } from '../pictures/ServicePicture';
+import { ServiceImage } from '../images/ServiceImage';
 import { hasTooManyMarks } from './limit-marks';
 import { splitMarkdown } from './split-markdown';
 
@@ -25,23 +25,23 @@ export function AgentMarkdown({ content, isStreaming = false }: AgentMarkdownPro
   );
 }
 
-const MAX_DRAWN = 600;
-const drawn = new Map<string, ReactElement>();
+const MAX_CACHED_BLOCKS = 600;
+const renderedBlocks = new Map<string, ReactElement>();
 
 /** Cached because parsing is the slowest part of showing a message, and streamed blocks recur in the final message. */
 const Block = memo(function Block({ text }: { readonly text: string }) {
-  const known = drawn.get(text);
+  const known = renderedBlocks.get(text);
   if (known) return known;
   if (hasTooManyMarks(text) && !text.includes('\n')) return <p className="break-words">{text}</p>;
   const block = Markdown({ children: text, skipHtml: true, remarkPlugins: [remarkGfm], components });
-  if (drawn.size >= MAX_DRAWN) drawn.clear();
-  drawn.set(text, block);
+  if (renderedBlocks.size >= MAX_CACHED_BLOCKS) renderedBlocks.clear();
+  renderedBlocks.set(text, block);
   return block;
 });
 
 const components: Components = {
   a: ({ href, children }) => <Link href={href}>{children}</Link>,
-  img: ({ src, alt }) => <ServicePicture src={src} alt={alt} className="max-h-60 w-fit max-w-full rounded-card" />,
+  img: ({ src, alt }) => <ServiceImage src={src} alt={alt} className="max-h-60 w-fit max-w-full rounded-card" />,
   table: ({ children }) => (
     <div className="overflow-x-auto">
       <table>{children}</table>

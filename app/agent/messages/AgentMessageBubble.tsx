@@ -4,7 +4,7 @@ import { useShallow } from 'zustand/shallow';
 import type { AgentMessage, AgentToolCall, AgentToolResult } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
 import { parseInlineCard } from '../cards/inline-card';
-import { ReferencedImageThumb } from '../pictures/ReferencedImageThumb';
+import { ReferencedImageThumb } from '../images/ReferencedImageThumb';
 import { isAsyncAiTool, isCardTool } from '../tools/tool-kinds';
 import { AgentMarkdown } from './AgentMarkdown';
 import { AiToolStatusRow } from './AiToolStatusRow';

@@ -32,14 +32,14 @@ export function StreamingToolCallPreview({ toolCall }: { readonly toolCall: Stre
   if (name === 'ask_color') {
     return (
       <GrowingCard question={question || 'Choose colors'} status="Preparing color picker...">
-        {readList(args.fields).map(drawField)}
+        {readList(args.fields).map(renderField)}
       </GrowingCard>
     );
   }
   if (!question) return <GrowingCard status="Preparing selection..." />;
   return (
     <GrowingCard question={question} status={describeLoading(args)}>
-      {readList(args.options).map(drawOption)}
+      {readList(args.options).map(renderOption)}
     </GrowingCard>
   );
 }
@@ -72,7 +72,7 @@ function GrowingCard({ question, status, children = [] }: GrowingCardProps) {
   );
 }
 
-function drawOption(option: ToolArguments, index: number): ReactNode {
+function renderOption(option: ToolArguments, index: number): ReactNode {
   const name = `Option ${index + 1}`;
   const { label, description, colors } = withColorSwatches({
     label: toText(option.label) || name,
@@ -87,7 +87,7 @@ function drawOption(option: ToolArguments, index: number): ReactNode {
   );
 }
 
-function drawField(field: ToolArguments, index: number): ReactNode {
+function renderField(field: ToolArguments, index: number): ReactNode {
   const name = `Color ${index + 1}`;
   return (
     <div key={name} className={optionRow}>

@@ -57,7 +57,7 @@ export function ToolAnswerSummary({ toolCall, result }: ToolAnswerSummaryProps) 
 function StyleChip({ id, isIconSet }: { readonly id: string; readonly isIconSet: boolean }) {
   const { language } = useLanguage();
   const { getStyleName } = useCatalogNames();
-  const style = ICON_STYLES.find((one) => one.id === id);
+  const style = ICON_STYLES.find((entry) => entry.id === id);
   if (isIconSetStyle(id) && (isIconSet || !style)) {
     return (
       <AnswerChip>
@@ -91,10 +91,10 @@ function describeUsage(
   id: string,
   { getUsageName, getSubUsageName }: ReturnType<typeof useCatalogNames>,
 ): string | null {
-  const category = USAGE_CATEGORIES.find((one) => one.id === id);
+  const category = USAGE_CATEGORIES.find((entry) => entry.id === id);
   if (category) return getUsageName(category);
   for (const parent of USAGE_CATEGORIES) {
-    const found = parent.subCategories.find((one) => one.id === id);
+    const found = parent.subCategories.find((entry) => entry.id === id);
     if (found) return `${getUsageName(parent)} › ${getSubUsageName(found)}`;
   }
   return null;

@@ -11,7 +11,7 @@ import { formatCost } from './AiToolStatusRow';
 beforeEach(() => useAgentStore.getState().resetAgent());
 
 const ignore = () => {};
-const QUIET: AgentConversationViewProps = {
+const IDLE_PROPS: AgentConversationViewProps = {
   messages: [],
   streamingContent: '',
   isStreaming: false,
@@ -23,8 +23,8 @@ const QUIET: AgentConversationViewProps = {
   onActiveCardSelect: ignore,
   onActiveCardDismiss: ignore,
 };
-const draw = (props: Partial<AgentConversationViewProps>) =>
-  render(<AgentConversationView {...QUIET} {...props} />, { wrapper: TestLanguage });
+const show = (props: Partial<AgentConversationViewProps>) =>
+  render(<AgentConversationView {...IDLE_PROPS} {...props} />, { wrapper: TestLanguage });
 const call = (id: string, name: string, args = {}) => ({ id, name, arguments: args });
 
 test("a model's text cannot run code, load images from other servers or replace the page", async () => {
@@ -51,7 +51,7 @@ test.each([
 ])('thousands of nested %s do not break the rest of the text', async (_, mark) => {
   const content = `Before\n\n${mark.repeat(20)}few\n\n${mark.repeat(5000)}many\n\n**After**`;
   const messages: AgentMessage[] = [{ id: '1', role: 'assistant', content }];
-  const { container } = await draw({ messages });
+  const { container } = await show({ messages });
   await expect.element(page.getByText('After')).toBeVisible();
   expect(container.querySelector('strong')?.textContent).toBe('After');
   expect(container.textContent).toContain(`${mark.repeat(5000)}many`);
@@ -81,7 +81,7 @@ test('tool calls are listed with their status, and cards only by their answers',
   ];
   const execution = { toolCallId: 'image', toolName: 'generate_image', startedAt: 0, imageCount: 4, completedCount: 1 };
   useAgentStore.getState().setAIToolExecution('image', { ...execution, status: 'executing' });
-  const { container } = await draw({ messages });
+  const { container } = await show({ messages });
   await expect.element(page.getByText('Generating (1/4)...')).toBeVisible();
   const rows = [...container.querySelectorAll('[data-tool-status]')];
   expect(rows.map((row) => [row.getAttribute('data-agent-tool-call'), row.getAttribute('data-tool-status')])).toEqual([
@@ -98,36 +98,36 @@ test('tool calls are listed with their status, and cards only by their answers',
 });
 
 test('a new message does not render the older ones again', async () => {
-  let drawn = 0;
+  let renderCount = 0;
   const old: AgentMessage = {
     id: '1',
     role: 'assistant',
     toolCalls: [call('search', 'web_search')],
     get content() {
-      drawn += 1;
+      renderCount += 1;
       return 'Wait.';
     },
   };
-  const view = await draw({ messages: [old] });
-  const before = drawn;
+  const view = await show({ messages: [old] });
+  const before = renderCount;
   const next: AgentMessage = { id: '2', role: 'assistant', content: 'Next', toolCalls: [call('later', 'web_search')] };
-  await view.rerender(<AgentConversationView {...QUIET} messages={[old, next]} />);
+  await view.rerender(<AgentConversationView {...IDLE_PROPS} messages={[old, next]} />);
   await expect.element(page.getByText('Next')).toBeVisible();
-  expect(drawn).toBe(before);
+  expect(renderCount).toBe(before);
   const result: AgentMessage = {
     id: '3',
     role: 'tool',
     content: '',
     toolResults: [{ toolCallId: 'search', result: { success: true } }],
   };
-  await view.rerender(<AgentConversationView {...QUIET} messages={[old, next, result]} />);
+  await view.rerender(<AgentConversationView {...IDLE_PROPS} messages={[old, next, result]} />);
   await expect.element(page.getByText('Completed')).toBeVisible();
 });
 
 test('a chosen model is shown by its display name', async () => {
   const toolCalls = [call('ask', 'ask_model')];
   const answer = { type: 'single', selected: 'gpt-image-2.6-sunburst-medium', label: 'gpt-image-2.6-sunburst-medium' };
-  await draw({
+  await show({
     messages: [
       { id: '1', role: 'assistant', content: '', toolCalls },
       { id: '2', role: 'tool', content: '', toolResults: [{ toolCallId: 'ask', result: answer }] },
@@ -137,14 +137,16 @@ test('a chosen model is shown by its display name', async () => {
 });
 
 test('a turn shows its partial output', async () => {
-  const view = await draw({ isStreaming: true });
+  const view = await show({ isStreaming: true });
   await expect.element(page.getByText('Thinking...')).toBeVisible();
-  await view.rerender(<AgentConversationView {...QUIET} isStreaming streamingContent={'Well\n```Card\n{"question"'} />);
+  await view.rerender(
+    <AgentConversationView {...IDLE_PROPS} isStreaming streamingContent={'Well\n```Card\n{"question"'} />,
+  );
   await expect.element(page.getByText('Preparing options...')).toBeVisible();
   expect(page.getByText('Well').query()).toBeNull();
   const partialArguments = { question: 'Which light?', options: [{ label: 'Dusk' }, {}] };
   const streamingToolCalls = new Map([[0, { id: 'a', name: 'ask_question', partialArguments }]]);
-  await view.rerender(<AgentConversationView {...QUIET} isStreaming streamingToolCalls={streamingToolCalls} />);
+  await view.rerender(<AgentConversationView {...IDLE_PROPS} isStreaming streamingToolCalls={streamingToolCalls} />);
   await expect.element(page.getByText('Loading options...')).toBeVisible();
   await expect.element(page.getByText('Option 2')).toBeVisible();
 });

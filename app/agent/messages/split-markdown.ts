@@ -15,14 +15,14 @@ export function splitMarkdown(text: string): readonly string[] {
   let fence: string | null = null;
   let endsWithGap = false;
 
-  for (const written of text.split('\n')) {
-    if (fence === null && hasTooManyMarks(written)) {
+  for (const rawLine of text.split('\n')) {
+    if (fence === null && hasTooManyMarks(rawLine)) {
       if (lines.length > 0) blocks.push(lines.join('\n'));
-      blocks.push(written);
+      blocks.push(rawLine);
       lines = [];
       continue;
     }
-    const line: string = fence === null ? limitIndent(written) : written;
+    const line: string = fence === null ? limitIndent(rawLine) : rawLine;
     if (fence === null && endsWithGap && isNewBlock(lines, line)) {
       blocks.push(lines.join('\n'));
       lines = [];

@@ -37,23 +37,23 @@ export function PreviewPane({ userId, stripTarget }: PreviewPaneProps) {
 
   const opener = useRef<HTMLButtonElement>(null);
   const pane = useRef<HTMLElement>(null);
-  const followFocus = useKeptFocus(isPreviewCollapsed, opener, pane);
-  const openOverQuestion = useRoomForQuestions();
+  const transferFocus = useFocusTransfer(isPreviewCollapsed, opener, pane);
+  const openOverQuestion = useCloseForQuestions();
   useEffect(() => {
     if (isPreviewCollapsed) return;
     const closeOnEscape = ({ key, defaultPrevented }: KeyboardEvent) => {
       if (key === 'Escape' && !defaultPrevented && matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
     };
     // The agent may have opened the pane over the text box while the user is typing.
-    const closeOverWriting = ({ target }: Event) => {
+    const closeOnInputBehind = ({ target }: Event) => {
       const isBehind = target instanceof Node && pane.current?.parentElement?.contains(target);
       if (isBehind && !pane.current?.contains(target) && matchesMedia(COVERING_PREVIEW)) setIsPreviewCollapsed(true);
     };
     window.addEventListener('keydown', closeOnEscape);
-    window.addEventListener('input', closeOverWriting);
+    window.addEventListener('input', closeOnInputBehind);
     return () => {
       window.removeEventListener('keydown', closeOnEscape);
-      window.removeEventListener('input', closeOverWriting);
+      window.removeEventListener('input', closeOnInputBehind);
     };
   }, [isPreviewCollapsed, setIsPreviewCollapsed]);
   return (
@@ -67,7 +67,7 @@ export function PreviewPane({ userId, stripTarget }: PreviewPaneProps) {
           icon={<PanelRightOpen />}
           label={preview.title}
           onClick={() => {
-            followFocus();
+            transferFocus();
             openOverQuestion();
           }}
         />
@@ -113,19 +113,19 @@ export function PreviewPane({ userId, stripTarget }: PreviewPaneProps) {
  * Moves the focus from the opener to the pane and back because the clicked button disappears. Call the returned
  * function just before the user's click opens the pane. When the agent opens it, the focus stays where it is.
  */
-function useKeptFocus(
+function useFocusTransfer(
   isCollapsed: boolean,
   opener: RefObject<HTMLElement | null>,
   pane: RefObject<HTMLElement | null>,
 ): () => void {
-  const isFollowing = useRef(false);
+  const isTransferPending = useRef(false);
   useLayoutEffect(() => {
     if (isCollapsed && pane.current?.contains(document.activeElement)) opener.current?.focus();
-    if (!isCollapsed && isFollowing.current) pane.current?.focus();
-    isFollowing.current = false;
+    if (!isCollapsed && isTransferPending.current) pane.current?.focus();
+    isTransferPending.current = false;
   }, [isCollapsed, opener, pane]);
   return () => {
-    isFollowing.current = true;
+    isTransferPending.current = true;
   };
 }
 
@@ -133,18 +133,18 @@ function useKeptFocus(
  * In windows where the pane covers the conversation, closes it for each new question, and keeps tools from opening it
  * over one. The returned function opens it for the user all the same.
  */
-function useRoomForQuestions(): () => void {
+function useCloseForQuestions(): () => void {
   const isAllowed = useRef(false);
   const isCovering = useMediaQuery(COVERING_PREVIEW);
   useEffect(() => {
     if (!isCovering) return;
-    const giveWay = (state: AgentStore) => {
+    const closeForQuestion = (state: AgentStore) => {
       if (!state.isPreviewCollapsed && !isAllowed.current && getQuestion(state)) state.setIsPreviewCollapsed(true);
     };
-    giveWay(useAgentStore.getState());
+    closeForQuestion(useAgentStore.getState());
     return useAgentStore.subscribe((state, before) => {
       if (state.isPreviewCollapsed || getQuestion(state) !== getQuestion(before)) isAllowed.current = false;
-      giveWay(state);
+      closeForQuestion(state);
     });
   }, [isCovering]);
   return () => {

@@ -18,10 +18,10 @@ async function fetchConversations(userId: string, signal: AbortSignal): Promise<
       },
     );
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
-    const answer: unknown = await response.json();
-    const page = parseConversations(answer);
+    const body: unknown = await response.json();
+    const page = parseConversations(body);
     conversations.push(...page);
-    if (!hasMorePages(answer) || page.length === 0) return conversations;
+    if (!hasMorePages(body) || page.length === 0) return conversations;
   }
 }
 
@@ -32,7 +32,9 @@ export async function loadConversationList(userId: string, signal: AbortSignal):
   try {
     const loaded = await fetchConversations(userId, signal);
     if (signal.aborted) return true;
-    const byId = new Map([...loaded, ...useAgentStore.getState().conversations].map((one) => [one.id, one]));
+    const byId = new Map(
+      [...loaded, ...useAgentStore.getState().conversations].map((conversation) => [conversation.id, conversation]),
+    );
     setConversations([...byId.values()].sort((a, b) => Date.parse(b.updatedAt) - Date.parse(a.updatedAt)));
     return true;
   } catch (error) {

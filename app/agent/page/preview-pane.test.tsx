@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useAgentStore } from '@/stores/agent';
 import { PreviewPane } from './PreviewPane';
@@ -11,7 +11,7 @@ const store = useAgentStore.getState;
 
 beforeEach(async () => {
   store().resetAgent();
-  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': sampleAnswer({}) });
+  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': sampleResponse({}) });
   await page.viewport(1100, 720);
   await render(
     <div className="relative flex h-150">

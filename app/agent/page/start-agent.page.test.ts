@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { useSessionStore } from '@/stores/session';
 import { type AgentStart, AgentStarter } from './start-agent';
 
@@ -9,7 +9,7 @@ beforeEach(() => useSessionStore.getState().reset());
 function start(userId: string | undefined) {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId }),
-    'api.request': sampleAnswer({ token: 'agent_1' }),
+    'api.request': sampleResponse({ token: 'agent_1' }),
   });
   const shown: AgentStart[] = [];
   const leave = vi.fn();
@@ -38,12 +38,12 @@ test('requests one token for each user', async () => {
 
 test("retries after a failure, on demand and with the host's next status", async () => {
   const { host, starter, shown } = start('ada');
-  host.answer('api.request', sampleAnswer({}));
+  host.respond('api.request', sampleResponse({}));
   await vi.waitFor(() => expect(shown.at(-1)).toEqual({ phase: 'error', message: 'Desktop Agent token is missing.' }));
-  host.answer('api.request', () => Promise.reject(new Error('fetch failed')));
+  host.respond('api.request', () => Promise.reject(new Error('fetch failed')));
   await starter.start();
   expect(shown.at(-1)).toEqual({ phase: 'error', message: 'Unable to start Desktop Agent.' });
-  host.answer('api.request', sampleAnswer({ token: 'agent_2' }));
+  host.respond('api.request', sampleResponse({ token: 'agent_2' }));
   host.send('app.onStatusUpdated', sampleStatus({ userId: 'ada' }));
   await vi.waitFor(() => expect(shown.at(-1)).toMatchObject({ agentAuthToken: 'agent_2' }));
 });

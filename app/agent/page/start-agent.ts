@@ -42,13 +42,13 @@ export class AgentStarter {
     this.#stopListening?.();
   }
 
-  async start(given?: DesktopStatus): Promise<void> {
+  async start(knownStatus?: DesktopStatus): Promise<void> {
     this.#run.abort();
     this.#run = new AbortController();
     const { signal } = this.#run;
     this.#show({ phase: 'loading' });
     try {
-      const status = given ?? (await getDesktopBridge()?.app.getStatus());
+      const status = knownStatus ?? (await getDesktopBridge()?.app.getStatus());
       if (signal.aborted) return;
       const session = status ? desktopStatusToSession(status) : null;
       this.#startedFor = session?.user.id ?? null;
@@ -79,8 +79,8 @@ async function requestToken(userId: string, signal: AbortSignal): Promise<string
     signal,
   });
   if (!response.ok) throw new Error(FAILURE);
-  const answer: unknown = await response.json();
-  const token = isRecord(answer) ? answer.token : null;
+  const body: unknown = await response.json();
+  const token = isRecord(body) ? body.token : null;
   if (typeof token !== 'string' || !token) throw new Error('Desktop Agent token is missing.');
   return token;
 }

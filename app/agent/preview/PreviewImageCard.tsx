@@ -121,7 +121,7 @@ function useImageActions({ image: { aiImageId }, onOpenEditor }: PreviewImageCar
   );
   /** Runs after the menu has closed, because the closing menu would take the focus back from the text box. */
   const onClosed = useRef<() => void>(null);
-  const talkAbout = (prompt?: string) => () => {
+  const referToImage = (prompt?: string) => () => {
     setSelectedImageId(aiImageId);
     onClosed.current = () => {
       requestImageReference(aiImageId, prompt);
@@ -130,10 +130,10 @@ function useImageActions({ image: { aiImageId }, onOpenEditor }: PreviewImageCar
     };
   };
   const actions = [
-    { label: chat.referenceImage, icon: ImagePlus, run: talkAbout() },
-    { label: preview.repaint, icon: Paintbrush, run: talkAbout(preview.repaintPrompt) },
-    { label: preview.vectorize, icon: Spline, run: talkAbout(preview.vectorizePrompt) },
-    { label: preview.upscale, icon: Scaling, run: talkAbout(preview.upscalePrompt) },
+    { label: chat.referenceImage, icon: ImagePlus, run: referToImage() },
+    { label: preview.repaint, icon: Paintbrush, run: referToImage(preview.repaintPrompt) },
+    { label: preview.vectorize, icon: Spline, run: referToImage(preview.vectorizePrompt) },
+    { label: preview.upscale, icon: Scaling, run: referToImage(preview.upscalePrompt) },
     {
       label: preview.openInEditor,
       icon: Pencil,

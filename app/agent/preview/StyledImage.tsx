@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { LiveIcon } from '@/components/editor/preview/LiveIcon';
 import { STAGE_SIDE } from '@/components/editor/preview/stage-size';
-import { useLivePicture } from '@/components/editor/preview/use-live-picture';
+import { useLiveImage } from '@/components/editor/preview/use-live-image';
 import { useClientSize } from '@/components/ui';
 import type { AgentMaterialImage } from '@/lib/agent/records';
 import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
@@ -21,7 +21,7 @@ export function StyledImage({ image, label, style, selectedLayerId }: StyledImag
   const { width } = useClientSize(box);
   const scale = width / STAGE_SIDE;
   const density = scale * window.devicePixelRatio;
-  const picture = useLivePicture(image.imageUrl, width * window.devicePixelRatio);
+  const liveImage = useLiveImage(image.imageUrl, width * window.devicePixelRatio);
   const { backgroundLayers: layers } = style;
   const selected = layers.findIndex(({ id }) => id === selectedLayerId);
   const selectedLayer = layers[selected];
@@ -36,7 +36,7 @@ export function StyledImage({ image, label, style, selectedLayerId }: StyledImag
         className="absolute top-0 left-0 origin-top-left"
         style={{ width: STAGE_SIDE, height: STAGE_SIDE, scale: String(scale) }}
       >
-        <LiveIcon picture={picture} options={style} density={density}>
+        <LiveIcon image={liveImage} options={style} density={density}>
           {/* A single layer needs no outline because there is no other to confuse it with. */}
           {selectedLayer && layers.length > 1 && <LayerOutline layer={selectedLayer} index={selected} />}
         </LiveIcon>

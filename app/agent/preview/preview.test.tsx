@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { takeFromPreviousPage } from '@/client/page/next-page';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
@@ -27,7 +27,7 @@ beforeEach(() => {
 });
 
 const editorState = { workspace: 'app-icon', sourceImageId: 'source', sourceImageUrl: '/api/static/image/source' };
-const answer = sampleAnswer({ success: true, exportedMaterial: { id: 'x' }, editorState });
+const exportResponse = sampleResponse({ success: true, exportedMaterial: { id: 'x' }, editorState });
 
 async function open(response: RemoteApiResponse | Promise<RemoteApiResponse>) {
   const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': () => response });
@@ -36,7 +36,7 @@ async function open(response: RemoteApiResponse | Promise<RemoteApiResponse>) {
 }
 
 test('an image is opened in the editor with the style of its preview', async () => {
-  await open(answer);
+  await open(exportResponse);
   store().updatePreviewState({ iconScale: 60 });
   await expect.element(page.getByText('group 1 - A striped lighthouse...')).toBeVisible();
   await page.getByRole('button', { name: 'Generated image 2' }).click();
@@ -51,24 +51,24 @@ test('an image is opened in the editor with the style of its preview', async () 
 });
 
 test('opening another conversation cancels the handoff to the editor', async () => {
-  let arrive = (_: RemoteApiResponse) => {};
+  let respond = (_: RemoteApiResponse) => {};
   await open(
     new Promise((resolve) => {
-      arrive = resolve;
+      respond = resolve;
     }),
   );
   await page.getByRole('button', { name: 'Open in Editor' }).click();
   await expect.element(page.getByText('Exporting...')).toBeVisible();
   store().setCurrentConversationId('other');
   await expect.element(page.getByRole('button', { name: 'Open in Editor' })).toBeVisible();
-  arrive(answer);
+  respond(exportResponse);
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(openEditor).not.toHaveBeenCalled();
   expect(takeFromPreviousPage('agent-image')).toBeNull();
 });
 
 test('a menu action refers to the image in the next message', async () => {
-  await open(answer);
+  await open(exportResponse);
   await page.getByRole('button', { name: 'Image actions' }).first().click();
   await page.getByRole('menuitem', { name: 'Vectorize' }).click();
   await expect

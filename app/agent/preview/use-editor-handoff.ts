@@ -75,9 +75,9 @@ async function requestEditorState(
     signal,
   });
   if (!response.ok) throw new Error('Failed to export material');
-  const answer: unknown = await response.json();
-  if (isRecord(answer) && answer.success && answer.exportedMaterial && isRecord(answer.editorState)) {
-    const { workspace, sourceImageId, sourceImageUrl } = answer.editorState;
+  const body: unknown = await response.json();
+  if (isRecord(body) && body.success && body.exportedMaterial && isRecord(body.editorState)) {
+    const { workspace, sourceImageId, sourceImageUrl } = body.editorState;
     if (typeof sourceImageId === 'string' && typeof sourceImageUrl === 'string') {
       return { workspace, sourceImageId, sourceImageUrl };
     }

@@ -22,11 +22,11 @@ export async function fetchConversation(id: string, userId: string, signal: Abor
   const messages: AgentMessage[] = [];
   for (;;) {
     const query = `limit=${PAGE_SIZE}&offset=${messages.length}&anchor=oldest&order=asc`;
-    const answer = await requestJson(`${path}?${query}`, userId, signal);
-    const page = parseMessages(answer, normalizeToolCall);
+    const body = await requestJson(`${path}?${query}`, userId, signal);
+    const page = parseMessages(body, normalizeToolCall);
     messages.push(...page);
     signal.throwIfAborted();
-    if (!hasMorePages(answer) || page.length === 0) break;
+    if (!hasMorePages(body) || page.length === 0) break;
   }
   const materials = await requestJson(`/api/agent/materials?conversationId=${encodeURIComponent(id)}`, userId, signal);
   return { messages, materialGroups: parseMaterialGroups(materials) };
@@ -37,6 +37,6 @@ export async function deleteConversation(id: string, userId: string): Promise<vo
     method: 'DELETE',
     expectedNamespace: toUserNamespace(userId),
   });
-  const isGone = response.ok || response.status === 404; // it may have been deleted elsewhere
-  if (!isGone) throw new Error(`HTTP ${response.status}`);
+  const isDeleted = response.ok || response.status === 404; // it may have been deleted elsewhere
+  if (!isDeleted) throw new Error(`HTTP ${response.status}`);
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useAgentStore } from '@/stores/agent';
@@ -34,7 +34,7 @@ async function open(held: readonly string[] = []) {
         role: 'user',
         content: id,
       }));
-      return sampleAnswer({ messages, pagination: { hasMore: offset === 0 }, materialGroups: [] });
+      return sampleResponse({ messages, pagination: { hasMore: offset === 0 }, materialGroups: [] });
     },
   });
   await render(
@@ -64,11 +64,11 @@ test('the conversation that was clicked last is shown, even if an earlier one lo
 test('a conversation that failed to load can be retried', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { host } = await open();
-  host.answer('api.request', { ...sampleAnswer({}), ok: false, status: 500 });
+  host.respond('api.request', { ...sampleResponse({}), ok: false, status: 500 });
   await row('Lamp').click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to load conversation');
   expect(store()).toMatchObject({ error: 'Failed to load conversation', messagesLoading: false });
-  host.answer('api.request', sampleAnswer({ messages: [{ id: 'm', role: 'user', content: 'Hi' }] }));
+  host.respond('api.request', sampleResponse({ messages: [{ id: 'm', role: 'user', content: 'Hi' }] }));
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect.poll(() => store().messages.length).toBe(1);
   expect(store().error).toBeNull();
@@ -77,7 +77,7 @@ test('a conversation that failed to load can be retried', async () => {
 test('a malformed tool call in a stored message is repaired', async () => {
   const { host } = await open();
   const toolCalls = [{ id: 'q', name: 'Ask-Question', arguments: '{"question":"Which?","options":["Dawn","Dus' }];
-  host.answer('api.request', sampleAnswer({ messages: [{ id: 'm', role: 'assistant', toolCalls }] }));
+  host.respond('api.request', sampleResponse({ messages: [{ id: 'm', role: 'assistant', toolCalls }] }));
   await row('Lamp').click();
   await expect
     .poll(() => store().messages[0]?.toolCalls)
@@ -86,7 +86,7 @@ test('a malformed tool call in a stored message is repaired', async () => {
 
 test('a conversation that was deleted elsewhere can be removed', async () => {
   const { host } = await open();
-  host.answer('api.request', sampleAnswer({ error: 'Conversation not found' }, 404));
+  host.respond('api.request', sampleResponse({ error: 'Conversation not found' }, 404));
   await row('Lamp').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Delete' }).click();
   await expect.poll(() => store().conversations.map(({ id }) => id)).toEqual(['Boat']);

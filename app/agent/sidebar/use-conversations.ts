@@ -55,16 +55,16 @@ export function useConversations(userId: string, loadFailure: string, onShown: (
     store().setMaterialsLoading(true);
     store().setCurrentConversationId(id);
     const { conversationEpoch } = store();
-    const isWanted = () => !controller.signal.aborted && store().conversationEpoch === conversationEpoch;
+    const isCurrent = () => !controller.signal.aborted && store().conversationEpoch === conversationEpoch;
     try {
       const { messages, materialGroups } = await fetchConversation(id, userId, controller.signal);
-      if (!isWanted()) return;
+      if (!isCurrent()) return;
       store().setMessages(messages);
       store().setPreviewState(replayAgentPreviewTools(messages));
       store().setMaterialGroups(materialGroups);
       onShown();
     } catch (error) {
-      if (!isWanted()) return;
+      if (!isCurrent()) return;
       console.error('[Agent] Failed to load conversation:', error);
       setFailedId(id);
       store().setError(loadFailure);
@@ -72,7 +72,7 @@ export function useConversations(userId: string, loadFailure: string, onShown: (
       store().setMaterialGroups([]);
       store().setPreviewState(DEFAULT_AGENT_PREVIEW_STATE);
     } finally {
-      if (isWanted()) {
+      if (isCurrent()) {
         store().setMessagesLoading(false);
         store().setMaterialsLoading(false);
       }

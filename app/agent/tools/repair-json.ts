@@ -78,22 +78,22 @@ function requoteTexts(text: string): string {
 /** Closes the strings and brackets of a truncated text. Drops what is incomplete, such as a name without a value. */
 function closeStructures(text: string): string {
   let quote = '';
-  const ends: string[] = [];
-  for (let at = 0; at < text.length; at++) {
-    const character = text[at] ?? '';
+  const closers: string[] = [];
+  for (let index = 0; index < text.length; index++) {
+    const character = text[index] ?? '';
     if (quote) {
-      if (character === '\\') at++;
+      if (character === '\\') index++;
       else if (character === quote) quote = '';
     } else if (character === '"' || character === "'") quote = character;
-    else if (character === '[') ends.push(']');
-    else if (character === '{') ends.push('}');
-    else if (character === ends.at(-1)) ends.pop();
+    else if (character === '[') closers.push(']');
+    else if (character === '{') closers.push('}');
+    else if (character === closers.at(-1)) closers.pop();
   }
-  if (ends.length === 0) return text + quote;
+  if (closers.length === 0) return text + quote;
   const whole = quote ? text.replace(/\\(?:u[\da-f]{0,3})?$/i, '') + quote : text;
-  const begun = ends.at(-1) === '}' ? whole.replace(/([{,])\s*(["'])(?:(?!\2)[^\\]|\\.)*\2\s*:?\s*$/, '$1') : whole;
+  const begun = closers.at(-1) === '}' ? whole.replace(/([{,])\s*(["'])(?:(?!\2)[^\\]|\\.)*\2\s*:?\s*$/, '$1') : whole;
   return (
     begun.replace(/:\s*(?:t|tr|tru|f|fa|fal|fals|n|nu|nul|-)$/, ': null').replace(/[,.]\s*$/, '') +
-    ends.reverse().join('')
+    closers.reverse().join('')
   );
 }

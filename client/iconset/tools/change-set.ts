@@ -6,10 +6,10 @@ import { toUserNamespace } from '@/desktop/shared/status';
 import { nonEmptyText } from '@/lib/utils/records';
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { syncInBackground } from '../../sync/sync-in-background';
-import { readIconSetAnswer } from '../answers';
 import { deleteSheetInCloud, rememberDeletedSet } from '../deleted-sets';
 import { abandonIconSetGeneration } from '../generation-handlers';
 import { getIconSetGroupsKey } from '../icon-set-groups';
+import { readIconSetAnswer } from '../icon-set-response';
 import { listLocalIconSetSheets, loadIconSetSheets } from '../load-sheets';
 import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
 import type { OwnSet } from './icon-names';
@@ -23,14 +23,16 @@ export async function renameSet(
 ): Promise<string | null> {
   const id = getIconSetCollectionId(sheet);
   const bridge = getDesktopBridge();
-  const isOfSet = (one: IconSetSheet) => getIconSetCollectionId(one) === id;
+  const isOfSet = (candidate: IconSetSheet) => getIconSetCollectionId(candidate) === id;
   const local = (await listLocalIconSetSheets(userId, signal)).filter(isOfSet);
   for (const { localId } of local) {
     signal.throwIfAborted();
     if (localId) await bridge?.materials.rename(localId, displayName);
   }
   if (local.length > 0) syncInBackground();
-  const inCloudOnly = [sheet, ...sheets].find((one) => isOfSet(one) && !local.some((copy) => copy.id === one.id));
+  const inCloudOnly = [sheet, ...sheets].find(
+    (candidate) => isOfSet(candidate) && !local.some((copy) => copy.id === candidate.id),
+  );
   if (!inCloudOnly) return displayName;
   if (!userId) return null;
   // One request is enough because the service renames all sheets of the set.
@@ -40,8 +42,8 @@ export async function renameSet(
     signal,
     expectedNamespace: toUserNamespace(userId),
   });
-  const answer = await readIconSetAnswer(response);
-  return nonEmptyText(answer.displayName) ?? displayName;
+  const body = await readIconSetAnswer(response);
+  return nonEmptyText(body.displayName) ?? displayName;
 }
 
 /** Sheets deleted before a failure stay deleted. `onDeleted` gets the deleted ids before any other listener. */
@@ -57,10 +59,10 @@ export async function deleteSet(
     // Otherwise its remaining sheets would still be made, and paid for.
     if (userId) await abandonIconSetGeneration(userId, id);
     const remove = async (sheets: readonly IconSetSheet[]) => {
-      for (const one of sheets) {
+      for (const member of sheets) {
         signal.throwIfAborted();
-        await deleteSheet(one, userId, signal);
-        deletedIds.add(one.id);
+        await deleteSheet(member, userId, signal);
+        deletedIds.add(member.id);
       }
     };
     const options = { includeReplacedSheets: true, allowOffline: false };
@@ -68,8 +70,8 @@ export async function deleteSet(
     if (userId) await rememberDeletedSet(userId, id);
     // A late sheet may have arrived before the set was marked as deleted.
     const left = await listLocalIconSetSheets(userId, signal);
-    await remove(left.filter((one) => getIconSetCollectionId(one) === id));
-    forgetGroups(userId, id);
+    await remove(left.filter((candidate) => getIconSetCollectionId(candidate) === id));
+    deleteGroups(userId, id);
   } finally {
     // Announced together, so that the displayed set isn't rebuilt for each sheet.
     onDeleted?.([...deletedIds]);
@@ -89,7 +91,7 @@ async function deleteSheet({ id, localId }: IconSetSheet, userId: string | null,
   await deleteSheetInCloud(id, userId, signal);
 }
 
-function forgetGroups(userId: string | null, collectionId: string): void {
+function deleteGroups(userId: string | null, collectionId: string): void {
   try {
     localStorage.removeItem(getIconSetGroupsKey(userId, collectionId));
   } catch {

@@ -5,12 +5,12 @@ import { type IconSetItemEdit, type IconSetItemEdits, parseIconSetSpec } from '@
 import { isRecord } from '@/lib/utils/records';
 import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { syncInBackground } from '../../sync/sync-in-background';
-import { readIconSetAnswer } from '../answers';
+import { readIconSetAnswer } from '../icon-set-response';
 import { type IconSetSheet, isBaseSheet } from '../sheets';
 import { assertNameIsFree, type OwnSet } from './icon-names';
 
 /** The most that the host lists at once. */
-const MOST_JOBS = 500;
+const MAX_JOBS = 500;
 
 /** Renames, deletes or restores one icon of a set. The sheet's image stays as it is. */
 export async function editIconSetCell(
@@ -41,8 +41,8 @@ export async function editIconSetCell(
     }
     syncInBackground();
   } else {
-    const { generationMeta: answered } = await sendEdits(sheet, { [index]: patch }, signal, set.userId);
-    const kept = isRecord(answered) ? parseIconSetSpec(answered.iconSet) : undefined;
+    const { generationMeta: returnedMeta } = await sendEdits(sheet, { [index]: patch }, signal, set.userId);
+    const kept = isRecord(returnedMeta) ? parseIconSetSpec(returnedMeta.iconSet) : undefined;
     if (kept) edited = { ...edited, iconSet: kept };
   }
   triggerRecentMaterialsUpdate();
@@ -50,16 +50,16 @@ export async function editIconSetCell(
 }
 
 /** Sends edits made on this device that still wait for the next sync. Rejects when the service refuses them. */
-export async function sendWaitingEdits(
+export async function sendPendingEdits(
   sheets: readonly IconSetSheet[],
   userId: string | null,
   signal: AbortSignal,
 ): Promise<void> {
-  const jobs = (await getDesktopBridge()?.sync.listJobs('failed', MOST_JOBS)) ?? [];
-  const waiting = new Set(jobs.flatMap(({ kind, remoteId }) => (kind === 'iconset-items' ? remoteId : [])));
+  const jobs = (await getDesktopBridge()?.sync.listJobs('failed', MAX_JOBS)) ?? [];
+  const pendingIds = new Set(jobs.flatMap(({ kind, remoteId }) => (kind === 'iconset-items' ? remoteId : [])));
   for (const sheet of sheets) {
     const { edits } = sheet.generationMeta.iconSet;
-    if (edits && sheet.localId && waiting.has(sheet.localId)) await sendEdits(sheet, edits, signal, userId);
+    if (edits && sheet.localId && pendingIds.has(sheet.localId)) await sendEdits(sheet, edits, signal, userId);
   }
 }
 

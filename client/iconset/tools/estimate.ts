@@ -10,7 +10,7 @@ import {
   DEFAULT_ICON_SET_SVG_MODEL,
   type IconSetSpec,
 } from '@/lib/icon-set/icon-set-spec';
-import { readIconSetAnswer } from '../answers';
+import { readIconSetAnswer } from '../icon-set-response';
 import { PriceIncreasedError } from '../problem';
 import type { ToolArguments } from './context';
 
@@ -32,9 +32,9 @@ export async function estimateIconSetCost(
   const model = wantedModel || (isSvg ? DEFAULT_ICON_SET_SVG_MODEL : DEFAULT_ICON_SET_MODEL);
   if (!isIconSetModel(model)) throw new Error('Choose GPT Image 2.6 or Recraft SVG');
   if (isSvg && !isRecraftSvgModel(model)) throw new Error('Native SVG generation requires a Recraft SVG model');
-  const answer = await readIconSetAnswer(await universalFetch('/api/ai/models', { signal }));
+  const body = await readIconSetAnswer(await universalFetch('/api/ai/models', { signal }));
   signal.throwIfAborted();
-  const offer = parseAiModelCatalog(answer).generation?.find(({ id }) => id === model);
+  const offer = parseAiModelCatalog(body).generation?.find(({ id }) => id === model);
   if (!offer) throw new Error('Model unavailable');
   const creditsPerSheet = costMultiplierToCreditUnits(offer.costMultiplier);
   const sheets = countIconSetSheets(spec);

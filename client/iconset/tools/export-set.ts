@@ -68,11 +68,11 @@ function pickIcons(crops: readonly IconSetCrop[], unreadIcons: readonly UnreadIc
 }
 
 /** Describes an icon that the archive lacks, or of which it has only an older picture. */
-const describeUnread = ({ index, name, reason, hasOlderPicture }: UnreadIcon) => ({
+const describeUnread = ({ index, name, reason, hasOlderImage }: UnreadIcon) => ({
   index,
   name,
   reason,
-  exported: hasOlderPicture ? 'former picture' : 'not at all',
+  exported: hasOlderImage ? 'former picture' : 'not at all',
 });
 
 function toBase64(blob: Blob): Promise<string> {

@@ -1,6 +1,6 @@
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
 import { toUserNamespace } from '@/desktop/shared/status';
-import { readIconSetAnswer } from '../answers';
+import { readIconSetAnswer } from '../icon-set-response';
 import { importIconSetResults, listLocalIconSetSheets } from '../load-sheets';
 import { type IconSetSheet, parseServiceSheet } from '../sheets';
 

@@ -16,10 +16,10 @@ export function buildIconSetSpecFromSheets(sheet: IconSetSheet, sheets: readonly
   };
 }
 
-const LONGEST_NAME = 80;
+const MAX_NAME_LENGTH = 80;
 
 /** Shortens the set's name, which may be longer than a spec allows. */
 export function toSpecName({ displayName, generationMeta }: IconSetSheet): string {
   const name = displayName || generationMeta.iconSet.name;
-  return name.slice(0, LONGEST_NAME).replace(/[\uD800-\uDBFF]$/, '');
+  return name.slice(0, MAX_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, '');
 }

@@ -34,7 +34,8 @@ export async function renameIconSet(
       const displayName = await renameSet(sheet, wanted, { sheets: known, userId }, signal);
       signal.throwIfAborted();
       if (displayName === null) throw new Error(failed);
-      const rename = (one: IconSetSheet) => (getIconSetCollectionId(one) === id ? { ...one, displayName } : one);
+      const rename = (candidate: IconSetSheet) =>
+        getIconSetCollectionId(candidate) === id ? { ...candidate, displayName } : candidate;
       mapSheets(session, rename);
       renameSpec(session, id, displayName);
     });
@@ -67,7 +68,7 @@ export async function saveIconSetItemEdit(
   await changeStored(session, async () => {
     const { generationMeta } = await editIconSetCell(sheet, sourceIndex, patch, signal, { sheets, userId });
     signal.throwIfAborted();
-    mapSheets(session, (one) => (one.id === sheet.id ? { ...one, generationMeta } : one));
+    mapSheets(session, (candidate) => (candidate.id === sheet.id ? { ...candidate, generationMeta } : candidate));
   });
 }
 
@@ -78,12 +79,12 @@ export async function deleteIconSet(session: WorkspaceSession, sheet: IconSetShe
   if (signal.aborted || session.isDeleting) return;
   session.isDeleting = true;
   const id = getIconSetCollectionId(sheet);
-  const forget = (ids: readonly string[]) => {
+  const removeFromList = (ids: readonly string[]) => {
     for (const deletedId of ids) session.removedIds.add(deletedId);
-    store.setState(({ sheets }) => ({ sheets: sheets.filter((one) => !ids.includes(one.id)) }));
+    store.setState(({ sheets }) => ({ sheets: sheets.filter((candidate) => !ids.includes(candidate.id)) }));
   };
   try {
-    await changeStored(session, () => deleteSet(sheet, userId, signal, forget));
+    await changeStored(session, () => deleteSet(sheet, userId, signal, removeFromList));
     signal.throwIfAborted();
     session.deletedSets.add(id);
     const { selected } = store.getState();

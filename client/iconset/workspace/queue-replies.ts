@@ -3,7 +3,7 @@ import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { useCreditsStore } from '@/stores/credits';
 import { loadAiModelCatalog } from '../../ai/model-catalog';
 import { isPageCovered } from '../../page/covered';
-import { describeRefusal } from '../answers';
+import { describeRefusal } from '../icon-set-response';
 import type { QueueReply } from '../order-sheet';
 import { getIconSetCollectionId } from '../sheets';
 import { loadIconSetLibrary } from './load-library';
@@ -36,11 +36,11 @@ export async function loadIconSetBalance({ store, userId, lifetime }: WorkspaceS
 /** `model` is the model that was ordered, to which a new price applies. */
 export function handleIconSetQueueReply(
   session: WorkspaceSession,
-  { response, answer, model, texts }: QueueReply & { readonly model: string; readonly texts: ReplyTexts },
+  { response, body, model, texts }: QueueReply & { readonly model: string; readonly texts: ReplyTexts },
 ): void {
   const { store, lifetime } = session;
   if (lifetime.signal.aborted) return;
-  const { jobId, code, requiredCredits } = answer;
+  const { jobId, code, requiredCredits } = body;
   if (response.ok) {
     // Drops responses to earlier requests for the library, which don't contain this job.
     session.changes += 1;
@@ -52,14 +52,14 @@ export function handleIconSetQueueReply(
     void loadIconSetLibrary(session);
   } else if (code === 'price_changed' && typeof requiredCredits === 'number') {
     store.setState(({ models }) => ({
-      models: models.map((one) => (one.id === model ? { ...one, costMultiplier: requiredCredits / 100 } : one)),
+      models: models.map((entry) => (entry.id === model ? { ...entry, costMultiplier: requiredCredits / 100 } : entry)),
       message: texts.priceChanged,
     }));
   } else if (response.status === 402) {
     // The form already shows how many credits are missing.
     store.setState({ message: null });
   } else {
-    store.setState({ message: describeRefusal(response, answer) });
+    store.setState({ message: describeRefusal(response, body) });
   }
 }
 

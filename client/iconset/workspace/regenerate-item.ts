@@ -1,6 +1,6 @@
 import { captureAccount } from '../../account/account-scope';
 import { AiQueueRefusal, placeAiOrder } from '../../ai/queue-job';
-import { describeRefusal } from '../answers';
+import { describeRefusal } from '../icon-set-response';
 import { announceIconSetJob } from '../iconset-events';
 import { assertNotRevised } from '../order-in-turn';
 import type { IconSetSheet } from '../sheets';
@@ -32,8 +32,8 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
   const spec = isWholeSheet
     ? createSheetSpec(sheet, model)
     : createReplacementSpec(sheet, openSet.sheets, index, { model });
-  const reply = (ok: boolean, status: number, answer: Readonly<Record<string, unknown>>) =>
-    handleIconSetQueueReply(session, { response: { ok, status }, answer, model, texts });
+  const reply = (ok: boolean, status: number, body: Readonly<Record<string, unknown>>) =>
+    handleIconSetQueueReply(session, { response: { ok, status }, body, model, texts });
   session.isRegenerating = true;
   try {
     const account = captureAccount();

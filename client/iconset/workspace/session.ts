@@ -154,12 +154,12 @@ export function isSameSheet(a: IconSetSheet, b: IconSetSheet): boolean {
 
 /** Shows a set in its tab. A set that is still awaited won't replace it. */
 export function selectIconSet(session: WorkspaceSession, sheet: IconSetSheet | null): void {
-  lookAway(session);
+  cancelAutoOpen(session);
   showSheet(session, sheet);
 }
 
 /** Keeps the set on record as awaited because its next sheet would otherwise open it. */
-function lookAway(session: WorkspaceSession): void {
+function cancelAutoOpen(session: WorkspaceSession): void {
   if (session.awaited) session.awaited = { ...session.awaited, jobId: null };
 }
 
@@ -177,7 +177,7 @@ export function showSheet({ store }: WorkspaceSession, sheet: IconSetSheet | nul
 
 export function closeIconSetTab(session: WorkspaceSession, collectionId: string): void {
   const { store, sets, memory } = session;
-  if (session.awaited?.collectionId === collectionId) lookAway(session);
+  if (session.awaited?.collectionId === collectionId) cancelAutoOpen(session);
   const { selected, tabs } = store.getState();
   const left = tabs.filter((tab) => getIconSetCollectionId(tab) !== collectionId);
   sets.delete(collectionId);

@@ -48,7 +48,7 @@ afterEach(async () => {
 const state = () => session.store.getState();
 const setNames = () => [...new Set(state().sheets.map(getSetName))];
 const findSet = (name: string): IconSetSheet => {
-  const sheet = state().sheets.find((one) => getSetName(one) === name);
+  const sheet = state().sheets.find((sheet) => getSetName(sheet) === name);
   if (!sheet) throw new Error(`No set is called ${name}: ${setNames()}`);
   return sheet;
 };
@@ -80,8 +80,10 @@ test('changes and deletions by another device appear after the next check', asyn
   const elsewhere = await enterElsewhere();
   const rename = { materialId: essentials.id, materialType: 'ai', displayName: 'Basics' };
   await elsewhere.post('/api/materials/rename', rename);
-  for (const sheet of state().sheets.filter((one) => getIconSetCollectionId(one) === getIconSetCollectionId(weather))) {
-    await elsewhere.ask('DELETE', `/api/ai/generate?id=${sheet.id}`);
+  for (const sheet of state().sheets.filter(
+    (candidate) => getIconSetCollectionId(candidate) === getIconSetCollectionId(weather),
+  )) {
+    await elsewhere.request('DELETE', `/api/ai/generate?id=${sheet.id}`);
   }
   await loadIconSetLibrary(session);
   expect(setNames()).toContain('Basics');
@@ -118,7 +120,7 @@ test('an icon is renamed wherever its set is cached, and an invalid name is refu
   await saveIconSetItemEdit(session, crop, { name: 'Lens' }, TEXTS);
   const { openSet: open, selected, tabs, sheets } = state();
   for (const list of [open?.sheets, session.sets.get(id)?.sheets, [selected], tabs, sheets]) {
-    const edited = list?.find((one) => one?.id === sheet?.id);
+    const edited = list?.find((candidate) => candidate?.id === sheet?.id);
     expect(edited?.generationMeta.iconSet.edits).toEqual({ 1: { name: 'Lens' } });
   }
   const lost = { ...crop, sourceId: 'gone' };
@@ -128,7 +130,7 @@ test('an icon is renamed wherever its set is cached, and an invalid name is refu
 test('a retry after a lost response draws only one new icon, which the displayed set includes', async () => {
   const order = await describeRegeneration();
   // The order is sent twice automatically, and again at the user's next click.
-  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  service.respondNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
   await regenerateIconSetItem(session, order);
   const sent = service
@@ -149,9 +151,9 @@ test('a retry after a lost response draws only one new icon, which the displayed
     .toEqual([]);
   expect(state().selected && isBaseSheet(state().selected as IconSetSheet)).toBe(true);
   await showSelectedSet(session, session.lifetime.signal);
-  expect(state().openSet?.sheets.filter((one) => !isBaseSheet(one))).toHaveLength(1);
+  expect(state().openSet?.sheets.filter((sheet) => !isBaseSheet(sheet))).toHaveLength(1);
 
-  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 409, body: { error: 'No' } });
+  service.respondNext({ path: '/api/ai/queue', method: 'POST', status: 409, body: { error: 'No' } });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow('No');
   await regenerateIconSetItem(session, order);
   const keys = service.requests({ path: '/api/ai/queue' }).map(({ body }) => (body as { requestId: string }).requestId);
@@ -163,12 +165,12 @@ test.each([
   ['a new request gets another icon once the user has seen the one whose response was lost', true],
 ])('%s', async (_, isAskedAnew) => {
   const order = await describeRegeneration();
-  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  service.respondNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
   const listReplacements = async () => {
     await loadIconSetLibrary(session);
     await showSelectedSet(session, session.lifetime.signal);
-    return state().openSet?.sheets.filter((one) => !isBaseSheet(one));
+    return state().openSet?.sheets.filter((sheet) => !isBaseSheet(sheet));
   };
   await expect.poll(listReplacements, LONG_TIMEOUT).toHaveLength(1);
   const { sheets = [] } = state().openSet ?? {};
@@ -199,7 +201,7 @@ test('an unreadable sheet is regenerated as a whole, and keeps the names of its 
     await loadIconSetLibrary(session);
     await showSelectedSet(session, session.lifetime.signal);
     return state()
-      .openSet?.sheets.filter((one) => getSheetOffset(one) === 0)
+      .openSet?.sheets.filter((sheet) => getSheetOffset(sheet) === 0)
       .map(({ id }) => id);
   };
   await expect.poll(load, LONG_TIMEOUT).not.toEqual([sheet.id]);
@@ -233,9 +235,9 @@ test.each([
 });
 
 test('a new price applies to the model that was ordered', () => {
-  const answer = { code: 'price_changed', requiredCredits: 150 };
-  const response = Response.json(answer, { status: 409 });
-  handleIconSetQueueReply(session, { response, answer, model: 'recraft-v4.1-svg', texts: TEXTS });
+  const body = { code: 'price_changed', requiredCredits: 150 };
+  const response = Response.json(body, { status: 409 });
+  handleIconSetQueueReply(session, { response, body, model: 'recraft-v4.1-svg', texts: TEXTS });
   const changed = state().models.filter(({ costMultiplier }) => costMultiplier === 1.5);
   expect(changed.map(({ id }) => id)).toEqual(['recraft-v4.1-svg']);
   expect(state().message).toBe(TEXTS.priceChanged);
@@ -368,7 +370,7 @@ test('a set deleted on another device costs nothing more', async () => {
   await expect.poll(async () => loadIconSetLibrary(session).then(setNames), LONG_TIMEOUT).toContain('Field Kit');
   await expect.poll(() => runner.getState().plan?.offset, LONG_TIMEOUT).toBe(16);
   const elsewhere = await enterElsewhere();
-  await elsewhere.ask('DELETE', `/api/ai/generate?id=${findSet('Field Kit').id}`);
+  await elsewhere.request('DELETE', `/api/ai/generate?id=${findSet('Field Kit').id}`);
   await loadIconSetLibrary(session);
   expect(runner.getState()).toMatchObject({ plan: null, running: false });
   await run;
@@ -406,7 +408,7 @@ test('a set resumed after a restart opens with the sheet that was ordered before
 });
 
 test('a failed deletion is reported, and can be repeated', async () => {
-  service.answerNext({ path: '/api/ai/results', status: 503 });
+  service.respondNext({ path: '/api/ai/results', status: 503 });
   await deleteIconSet(session, findSet('Weather'));
   expect([state().message, setNames().includes('Weather')]).toEqual(['HTTP 503', true]);
   await deleteIconSet(session, findSet('Weather'));

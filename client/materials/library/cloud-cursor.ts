@@ -17,7 +17,7 @@ export class CloudCursor {
   hasGap = false;
   readonly #sortOrder: CreationOrder;
   /** The creation time up to which all images are loaded. */
-  #knownUntil: number | null = null;
+  #loadedUntil: number | null = null;
   #retryAt = 0;
 
   constructor(tab: MaterialsTab, sortOrder: CreationOrder, search?: string) {
@@ -33,11 +33,11 @@ export class CloudCursor {
   /** `time` is the creation time of the last image in view, or null when the view is empty. */
   isNextWanted(time: number | null): boolean {
     if (this.isLoading || !this.hasMore || Date.now() < this.#retryAt) return false;
-    if (time === null || this.#knownUntil === null) return true;
-    return this.#sortOrder === 'desc' ? time <= this.#knownUntil : time >= this.#knownUntil;
+    if (time === null || this.#loadedUntil === null) return true;
+    return this.#sortOrder === 'desc' ? time <= this.#loadedUntil : time >= this.#loadedUntil;
   }
 
-  take({ items, length, total }: CloudPage, offset: number): void {
+  addPage({ items, length, total }: CloudPage, offset: number): void {
     // Deleted images make later ones move up. A page that was requested before that starts too late, and is loaded
     // again from the last known position.
     const known = this.offset - Math.max(0, (this.total ?? total) - total);
@@ -51,7 +51,7 @@ export class CloudCursor {
       items.map(({ item }) => item),
       this.#sortOrder,
     ).at(-1);
-    if (last && this.offset === offset + length) this.#knownUntil = materialTimeMs(last.createdAt);
+    if (last && this.offset === offset + length) this.#loadedUntil = materialTimeMs(last.createdAt);
   }
 
   pauseAfterFailure(): void {

@@ -4,7 +4,7 @@ import type { CloudMaterialKind } from '@/desktop/shared/materials';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { getCloudId } from '@/lib/materials/library-merge';
 import { getMaterialName } from '@/lib/materials/library-texts';
-import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-address';
+import { isDesktopMaterialId, isLocalImageId } from '@/lib/materials/material-url';
 import { ImageRefusal } from '@/lib/utils/image/image-refusal';
 import { useMaterialsStore } from '@/stores/materials';
 import { getSessionUserId } from '@/stores/session';

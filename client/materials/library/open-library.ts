@@ -16,21 +16,21 @@ export interface OpenLibrary {
 /** Fills the materials store, and keeps it up to date with the user's input and changes made in other panels. */
 export function openLibrary(owner: LibraryOwner): OpenLibrary {
   const loader = new LibraryLoader(owner);
-  const end = new AbortController();
-  const reload = afterPause(RELOAD_PAUSE_MS, () => loader.loadFirstPage());
-  const search = afterPause(TYPING_PAUSE_MS, () => {
+  const controller = new AbortController();
+  const reload = debounce(RELOAD_PAUSE_MS, () => loader.loadFirstPage());
+  const search = debounce(TYPING_PAUSE_MS, () => {
     const { searchQuery, setDebouncedSearchQuery } = useMaterialsStore.getState();
     setDebouncedSearchQuery(searchQuery);
   });
 
-  const listen = { signal: end.signal };
+  const listen = { signal: controller.signal };
   for (const name of [RECENT_MATERIALS_UPDATE_EVENT, MATERIALS_UPDATED_EVENT, AI_RESULTS_UPDATED_EVENT]) {
     window.addEventListener(name, () => !loader.isAnnouncing && reload.start(), listen);
   }
   onMaterialsDeleted((ids) => {
-    for (const id of ids) loader.forget(id);
+    for (const id of ids) loader.removeDeleted(id);
     useMaterialsStore.getState().removeMaterials(ids);
-  }, end.signal);
+  }, controller.signal);
 
   const stopFollowing = useMaterialsStore.subscribe((state, before) => {
     if (state.searchQuery !== before.searchQuery) search.start();
@@ -41,8 +41,8 @@ export function openLibrary(owner: LibraryOwner): OpenLibrary {
   });
 
   const close = () => {
-    if (end.signal.aborted) return;
-    end.abort();
+    if (controller.signal.aborted) return;
+    controller.abort();
     stopFollowing();
     stopWatchingUser();
     reload.stop();
@@ -56,13 +56,13 @@ export function openLibrary(owner: LibraryOwner): OpenLibrary {
   return { loader, close };
 }
 
-/** Debounces `act`: each call of `start` restarts the pause. */
-function afterPause(milliseconds: number, act: () => void) {
+/** Debounces `callback`: each call of `start` restarts the pause. */
+function debounce(milliseconds: number, callback: () => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stop = () => clearTimeout(timer);
   const start = () => {
     stop();
-    timer = setTimeout(act, milliseconds);
+    timer = setTimeout(callback, milliseconds);
   };
   return { start, stop };
 }

@@ -32,7 +32,7 @@ export function CheckoutTrigger({
   const { checkoutOpenFailed, checkoutOpenFailedHint } = useLanguage().t.common;
   const [isOpening, setOpening] = useState(false);
 
-  const mayGoOn = async () => {
+  const canProceed = async () => {
     try {
       return (await onBeforeCheckout?.()) !== false;
     } catch (error) {
@@ -43,7 +43,7 @@ export function CheckoutTrigger({
   const open = async () => {
     setOpening(true);
     try {
-      if (!(await mayGoOn())) return;
+      if (!(await canProceed())) return;
       if (getDesktopBridge()) {
         const { successUrl: _, ...order } = fields;
         await openDesktopCheckout(checkoutId, paymentKind, order);

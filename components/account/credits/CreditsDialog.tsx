@@ -38,24 +38,24 @@ export function CreditsDialog({
   const { title, description } = useLanguage().t.credits.dialog;
   const isCompact = useIsCompactHeight();
   const pageSize = isCompact ? 8 : 10;
-  const [place, setPlace] = useState({ page: 1, pageSize });
+  const [pagination, setPagination] = useState({ page: 1, pageSize });
   // A new page size restarts at the first page.
-  if (place.pageSize !== pageSize) setPlace({ page: 1, pageSize });
-  const page = place.pageSize === pageSize ? place.page : 1;
-  const setPage = (next: number) => setPlace({ page: next, pageSize });
+  if (pagination.pageSize !== pageSize) setPagination({ page: 1, pageSize });
+  const page = pagination.pageSize === pageSize ? pagination.page : 1;
+  const setPage = (next: number) => setPagination({ page: next, pageSize });
   const [isTopupOpen, setTopupOpen] = useState(false);
   const [attempt, setAttempt] = useState(0);
   const retry = () => setAttempt((count) => count + 1);
   const overview = useCreditOverview(open, attempt);
   const history = useTransactionHistory(open, page, pageSize, attempt);
 
-  const goOnToTopup = useEffectEvent(() => {
+  const openTopup = useEffectEvent(() => {
     setTopupOpen(true);
     onTopupAutoOpenHandled?.();
   });
   useEffect(() => {
     if (!open) setTopupOpen(false);
-    else if (openTopupOnOpen) goOnToTopup();
+    else if (openTopupOnOpen) openTopup();
   }, [open, openTopupOnOpen]);
 
   return (

@@ -16,10 +16,10 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-async function buy(answers: unknown[]) {
+async function buy(responses: unknown[]) {
   const popup = { closed: false, focus: vi.fn() };
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(popup as unknown as Window);
-  const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(answers.shift() ?? {}));
+  const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(responses.shift() ?? {}));
   const [onSuccess, onOpenChange] = [vi.fn(), vi.fn()];
   const screen = await render(
     <CreditTopUpDialog open onOpenChange={onOpenChange} onSuccess={onSuccess} creditPackages={packages} />,
@@ -32,7 +32,7 @@ async function buy(answers: unknown[]) {
   return { screen, popup, ask, onSuccess, onOpenChange, searchParams, checkoutId };
 }
 
-const tell = (checkoutId: string) =>
+const reportPayment = (checkoutId: string) =>
   window.postMessage({ type: 'glimbra:credits-topup-success', checkoutId }, location.origin);
 
 test('opens the checkout in a popup, and adds the credits when the popup reports the payment', async () => {
@@ -42,8 +42,8 @@ test('opens the checkout in a popup, and adds the credits when the popup reports
   ]);
   expect([...searchParams.keys()]).toEqual(['productId', 'referenceId', 'customer', 'metadata', 'successUrl']);
   expect(searchParams.get('successUrl')).toBe(`${location.origin}/credits/success?checkout_id=${checkoutId}`);
-  tell('another');
-  tell(checkoutId);
+  reportPayment('another');
+  reportPayment(checkoutId);
   await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]]);
   expect(onSuccess).toHaveBeenCalledExactlyOnceWith(5000);
   expect(useCreditsStore.getState().balance).toBe(5000);
@@ -78,10 +78,10 @@ test('drops a pending payment when another user signs in', async () => {
 });
 
 test('updates the balance when a payment is confirmed after the dialog was closed', async () => {
-  let answer = (_: Response) => {};
+  let respond = (_: Response) => {};
   const { screen, ask, onSuccess, onOpenChange, checkoutId } = await buy([]);
-  ask.mockReturnValue(new Promise((resolve) => (answer = resolve)));
-  tell(checkoutId);
+  ask.mockReturnValue(new Promise((resolve) => (respond = resolve)));
+  reportPayment(checkoutId);
   await expect.poll(() => ask.mock.calls.length).toBe(1);
   const show = (open: boolean) =>
     screen.rerender(<CreditTopUpDialog {...{ open, onOpenChange, onSuccess }} creditPackages={packages} />);
@@ -90,7 +90,7 @@ test('updates the balance when a payment is confirmed after the dialog was close
   await show(true);
   await expect.element(screen.getByRole('button', { name: 'Waiting for payment...' })).toBeDisabled();
   await show(false);
-  answer(Response.json({ verified: true, balance: 5000 }));
+  respond(Response.json({ verified: true, balance: 5000 }));
   await expect.poll(() => useCreditsStore.getState().balance).toBe(5000);
   expect(onSuccess).not.toHaveBeenCalled();
 });

@@ -23,11 +23,11 @@ const START: PopupPaymentState = { checkoutId: null, failure: null };
 
 export const usePopupPayment = create<PopupPaymentState>()(() => START);
 
-let following: AbortController | null = null;
+let followController: AbortController | null = null;
 let stopWatching = () => {};
 
 onSessionUserLeave(() => {
-  endFollowing();
+  stopFollowing();
   usePopupPayment.setState(START);
 });
 
@@ -38,16 +38,16 @@ window.addEventListener('message', (event) => {
   if (paidId && (checkoutId ?? paidId) === paidId) void followPayment(paidId, false);
 });
 
-function endFollowing(): void {
+function stopFollowing(): void {
   stopWatching();
-  following?.abort();
+  followController?.abort();
 }
 
 /** Returns false when the browser blocks the popup. */
 export function startPopupPayment(checkoutId: string, order: PopupOrder): boolean {
   const popup = openCheckoutPopup(checkoutId, order);
   if (!popup) return false;
-  endFollowing();
+  stopFollowing();
   usePopupPayment.setState({ checkoutId, failure: null });
   // The checkout may be paid even so: the popup can be closed before its success page has sent the message.
   stopWatching = watchClosing(popup, () => void followPayment(checkoutId, true));
@@ -55,10 +55,10 @@ export function startPopupPayment(checkoutId: string, order: PopupOrder): boolea
 }
 
 async function followPayment(checkoutId: string, isWindowClosed: boolean): Promise<void> {
-  endFollowing();
+  stopFollowing();
   const controller = new AbortController();
   const { signal } = controller;
-  following = controller;
+  followController = controller;
   const { isCurrent } = captureAccount();
   usePopupPayment.setState({ checkoutId, failure: null });
   try {
@@ -68,7 +68,7 @@ async function followPayment(checkoutId: string, isWindowClosed: boolean): Promi
       signal,
     });
     if (outcome.status === 'paid') {
-      await updateBalanceAfterPayment(outcome.answer.balance);
+      await updateBalanceAfterPayment(outcome.response.balance);
       if (!signal.aborted) usePopupPayment.setState(START);
       return;
     }
@@ -80,8 +80,8 @@ async function followPayment(checkoutId: string, isWindowClosed: boolean): Promi
 }
 
 async function takeLatePayment(checkoutId: string, isCurrent: () => boolean): Promise<boolean> {
-  const answer = await verifyPurchase(checkoutId).catch(() => null);
-  if (!answer?.verified) return false;
-  if (isCurrent()) await updateBalanceAfterPayment(answer.balance);
+  const purchase = await verifyPurchase(checkoutId).catch(() => null);
+  if (!purchase?.verified) return false;
+  if (isCurrent()) await updateBalanceAfterPayment(purchase.balance);
   return true;
 }

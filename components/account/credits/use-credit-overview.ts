@@ -31,15 +31,15 @@ export function useCreditOverview(isOpen: boolean, attempt: number): CreditOverv
     const { signal, abort } = createAbort();
     setBalanceLoading(true);
     loadCreditBalance(signal)
-      .then((answer) => {
+      .then((creditBalance) => {
         if (signal.aborted) return;
-        setParts(answer);
-        useCreditsStore.getState().setBalance(answer.credits);
+        setParts(creditBalance);
+        useCreditsStore.getState().setBalance(creditBalance.credits);
       })
       .catch(() => {}) // the previous balance remains, or "N/A"
       .finally(() => !signal.aborted && setBalanceLoading(false));
     loadCreditTransactions(1, 1, signal)
-      .then((answer) => !signal.aborted && setStats(answer.stats))
+      .then((history) => !signal.aborted && setStats(history.stats))
       .catch((error) => {
         if (!signal.aborted) console.error('Failed to fetch stats:', error);
       });
@@ -77,7 +77,7 @@ export function useTransactionHistory(
   const [status, setStatus] = useState<'loading' | 'slow' | 'ready' | 'failed'>('loading');
 
   // While rows are shown, the table has no room for the error
-  const tellOfFailure = useEffectEvent(() => {
+  const notifyFailure = useEffectEvent(() => {
     if (shown.rows.length > 0) toast({ variant: 'destructive', title: errors.network });
   });
   // `balance` is a dependency so that purchases appear in an open history
@@ -96,7 +96,7 @@ export function useTransactionHistory(
         if (signal.aborted) return;
         console.error('Failed to fetch transactions:', error);
         setStatus('failed');
-        tellOfFailure();
+        notifyFailure();
       })
       .finally(() => clearTimeout(slowTimer));
     return () => {

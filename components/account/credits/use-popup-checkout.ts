@@ -27,6 +27,7 @@ export function usePopupCheckout(isOpen: boolean): PopupCheckout {
 
   const start = (checkoutId: string, order: PopupOrder) =>
     setError(startPopupPayment(checkoutId, order) ? null : errors.popupBlocked);
-  const told = failure && { cancelled: errors.checkoutCancelled, unconfirmed: errors.verificationFailed }[failure];
-  return { isVerifying, error: error ?? told, setError, start };
+  const failureText =
+    failure && { cancelled: errors.checkoutCancelled, unconfirmed: errors.verificationFailed }[failure];
+  return { isVerifying, error: error ?? failureText, setError, start };
 }

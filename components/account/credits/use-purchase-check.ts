@@ -27,10 +27,10 @@ export function usePurchaseCheck(): PurchaseCheck {
   const [isOpen, setOpen] = useState(false);
   const [result, setResult] = useState<Pick<PurchaseCheck, 'status' | 'amount'>>({ status: 'verifying', amount: null });
   const newest = useRef<string | null>(null);
-  const leaving = useRef(new AbortController());
+  const controller = useRef(new AbortController());
 
   const check = useCallback(async (checkoutId: string | null) => {
-    const { signal } = leaving.current;
+    const { signal } = controller.current;
     newest.current = checkoutId;
     setOpen(true);
     setResult({ status: 'verifying', amount: null });
@@ -48,7 +48,7 @@ export function usePurchaseCheck(): PurchaseCheck {
         return setResult({ status: 'failed', amount: null });
       }
       newest.current = null;
-      setResult({ status: 'success', amount: outcome.answer.amount });
+      setResult({ status: 'success', amount: outcome.response.amount });
       // Needed even if the dialog was closed in the meantime, because the balance is also shown elsewhere.
       await updateBalanceAfterPayment(null);
     } catch (error) {
@@ -59,15 +59,15 @@ export function usePurchaseCheck(): PurchaseCheck {
   useEffect(
     () =>
       onSessionUserLeave(() => {
-        leaving.current.abort();
-        leaving.current = new AbortController();
+        controller.current.abort();
+        controller.current = new AbortController();
         setOpen(false);
       }),
     [],
   );
 
   useEffect(() => {
-    const readAddress = () => {
+    const readUrl = () => {
       const query = new URLSearchParams(location.search);
       if (query.get(URL_PARAM_KEYS.CREDITS_SUCCESS) !== 'true') return;
       const checkoutId = query.get(URL_PARAM_KEYS.CHECKOUT_ID);
@@ -75,9 +75,9 @@ export function usePurchaseCheck(): PurchaseCheck {
       removeUrlSearchParam(URL_PARAM_KEYS.CHECKOUT_ID);
       void check(checkoutId);
     };
-    readAddress();
-    window.addEventListener('popstate', readAddress);
-    return () => window.removeEventListener('popstate', readAddress);
+    readUrl();
+    window.addEventListener('popstate', readUrl);
+    return () => window.removeEventListener('popstate', readUrl);
   }, [check]);
 
   // The payment may still arrive while the user is in the browser

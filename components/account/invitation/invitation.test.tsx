@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { InvitationCodeRecord } from '@/client/account/invitation-codes';
 import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { formatCreationDate, isCustomCodeValid, readMaxUses } from './code-rules';
 import { InvitationDialog } from './InvitationDialog';
@@ -26,7 +26,7 @@ beforeEach(() => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': () => sampleAnswer(service),
+    'api.request': () => sampleResponse(service),
   });
 });
 
@@ -88,12 +88,12 @@ test('lets a system user create a reusable code', async () => {
   await userEvent.fill(page.getByRole('spinbutton'), '30');
 
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  host.answer('api.request', sampleAnswer({ error: 'This code is taken.' }, 409));
+  host.respond('api.request', sampleResponse({ error: 'This code is taken.' }, 409));
   await button('Create Reusable Code').click();
   await vi.waitFor(() => expect(console.error).toHaveBeenCalledWith(expect.any(String), 'This code is taken.'));
   await expect.element(field).toHaveValue('LAUNCH26');
 
-  host.answer('api.request', () => sampleAnswer(service));
+  host.respond('api.request', () => sampleResponse(service));
   await button('Create Reusable Code').click();
   await vi.waitFor(() => expect(field.query()).toBeNull());
   expect(changes()).toEqual(Array(2).fill(['create-reusable', { code: 'LAUNCH26', maxUses: 30 }]));

@@ -15,7 +15,7 @@ export function EmailTab({ verification, onChangeEmail }: EmailTabProps) {
   const { common, userSettings } = useLanguage().t;
   const texts = userSettings.email;
   const user = useSessionUser();
-  useFreshAddress();
+  useSessionRefresh();
   return (
     <SettingsTab>
       <div className="flex min-h-control-sm items-center justify-between gap-3">
@@ -39,7 +39,7 @@ export function EmailTab({ verification, onChangeEmail }: EmailTabProps) {
 }
 
 /** Refreshes the session because the user confirms a new address in the browser, possibly while this tab is open. */
-function useFreshAddress(): void {
+function useSessionRefresh(): void {
   useEffect(() => {
     const refresh = () => {
       refetchSession().catch((error) => console.warn('Failed to refresh the session:', error));

@@ -98,16 +98,16 @@ export function UserSettingsDialog({
           <Tabs
             orientation="vertical"
             value={tab}
-            onValueChange={(next) => setTab(TABS.find((one) => one === next) ?? tab)}
+            onValueChange={(next) => setTab(TABS.find((tabName) => tabName === next) ?? tab)}
             className="grid min-h-0 grid-cols-[208px_minmax(0,1fr)]"
           >
             <TabsList aria-label={title} className="border-line border-r p-3">
-              {TABS.map((one) => {
-                const Icon = TAB_ICONS[one];
+              {TABS.map((tabName) => {
+                const Icon = TAB_ICONS[tabName];
                 return (
-                  <TabsTrigger key={one} value={one} className="h-control-lg gap-2.5 px-3 text-body">
+                  <TabsTrigger key={tabName} value={tabName} className="h-control-lg gap-2.5 px-3 text-body">
                     <Icon />
-                    <Ellipsis>{tabs[one]}</Ellipsis>
+                    <Ellipsis>{tabs[tabName]}</Ellipsis>
                   </TabsTrigger>
                 );
               })}

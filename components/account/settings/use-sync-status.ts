@@ -10,27 +10,27 @@ export function useSyncStatus() {
   useEffect(() => {
     let isCurrent = true;
     /** Set once the manager has reported a state, which is newer than the one requested at the start. */
-    let hasHeard = false;
+    let hasUpdate = false;
     const load = async () => {
       const [state, eligibility] = await Promise.all([
         desktopCloudSyncManager.getState(),
         desktopCloudSyncManager.checkEligibility(),
       ]);
       if (!isCurrent) return;
-      if (!hasHeard) setProgress(state);
+      if (!hasUpdate) setProgress(state);
       setCanSync(eligibility.canSync);
     };
     load()
       .catch((error) => console.warn('Failed to read how far the cloud sync has come:', error))
       .finally(() => setLoading(false));
-    const stop = desktopCloudSyncManager.subscribe(({ state, eligibility }) => {
-      hasHeard = true;
+    const unsubscribe = desktopCloudSyncManager.subscribe(({ state, eligibility }) => {
+      hasUpdate = true;
       setProgress(state);
       if (eligibility) setCanSync(eligibility.canSync);
     });
     return () => {
       isCurrent = false;
-      stop();
+      unsubscribe();
     };
   }, []);
 

@@ -11,7 +11,7 @@ interface InvitationCodeInputProps {
   readonly readOnly: boolean;
 }
 
-const PLACES = Array.from({ length: INVITATION_CODE_LENGTH }, (_, place) => place);
+const POSITIONS = Array.from({ length: INVITATION_CODE_LENGTH }, (_, position) => position);
 
 /** Shows one box per character. Typing, deleting and pasting work as in a single field. */
 export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCodeInputProps) {
@@ -19,23 +19,23 @@ export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCode
   const { codeCharacter } = useLabelTexts();
   const labelId = useId();
   const boxes = useRef<HTMLDivElement>(null);
-  const focus = (place: number) => {
-    const box = boxes.current?.children[Math.min(Math.max(place, 0), INVITATION_CODE_LENGTH - 1)];
+  const focus = (position: number) => {
+    const box = boxes.current?.children[Math.min(Math.max(position, 0), INVITATION_CODE_LENGTH - 1)];
     if (box instanceof HTMLInputElement) box.focus();
   };
 
   const type = (given: string, box: number) => {
     const character = /[A-Z0-9]$/.exec(given.toUpperCase())?.[0];
     if (!character) return;
-    const place = Math.min(box, code.length); // leaves no gap
-    onChange((code.slice(0, place) + character + code.slice(place + 1)).slice(0, INVITATION_CODE_LENGTH));
-    focus(place + 1);
+    const position = Math.min(box, code.length); // leaves no gap
+    onChange((code.slice(0, position) + character + code.slice(position + 1)).slice(0, INVITATION_CODE_LENGTH));
+    focus(position + 1);
   };
   const erase = (box: number) => {
-    const place = code[box] ? box : box - 1;
-    if (place < 0) return;
-    onChange(code.slice(0, place) + code.slice(place + 1));
-    focus(place);
+    const position = code[box] ? box : box - 1;
+    if (position < 0) return;
+    onChange(code.slice(0, position) + code.slice(position + 1));
+    focus(position);
   };
   const handleKey = (event: KeyboardEvent, box: number) => {
     if (readOnly || event.ctrlKey || event.metaKey || event.altKey) return;
@@ -65,17 +65,17 @@ export function InvitationCodeInput({ code, onChange, readOnly }: InvitationCode
       </Label>
       {/* biome-ignore lint/a11y/useSemanticElements: a fieldset brings a look of its own */}
       <div ref={boxes} role="group" aria-labelledby={labelId} className="flex gap-2">
-        {PLACES.map((place) => (
+        {POSITIONS.map((position) => (
           <input
-            key={place}
-            aria-label={fillPlaceholders(codeCharacter, { place: place + 1 })}
+            key={position}
+            aria-label={fillPlaceholders(codeCharacter, { place: position + 1 })}
             placeholder="·"
             autoComplete="off"
             readOnly={readOnly}
-            value={code[place] ?? ''}
+            value={code[position] ?? ''}
             // On-screen keyboards don't report which key was pressed.
-            onChange={(event) => type(event.target.value, place)}
-            onKeyDown={(event) => handleKey(event, place)}
+            onChange={(event) => type(event.target.value, position)}
+            onKeyDown={(event) => handleKey(event, position)}
             onPaste={paste}
             onFocus={(event) => event.target.select()}
             className={cn(

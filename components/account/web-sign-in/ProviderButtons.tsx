@@ -23,36 +23,36 @@ export function ProviderButtons({ attempt, successRedirectPath, onPasskey, isPas
     attempt.attempt({ log: `${name} sign in error`, failure: `Failed to sign in with ${name}` }, async () =>
       requireSuccess(await authClient.signIn.social({ provider, callbackURL: successRedirectPath })),
     );
-  const ways: Way[] = [];
+  const methods: SignInMethod[] = [];
   if (isGoogleEnabled) {
     const icon = <Icon icon="simple-icons:google" />;
-    ways.push({ label: auth.continueWithGoogle, icon, start: signInWith('google', 'Google') });
+    methods.push({ label: auth.continueWithGoogle, icon, start: signInWith('google', 'Google') });
   }
   if (isGitHubEnabled) {
     const icon = <Icon icon="simple-icons:github" />;
-    ways.push({ label: auth.continueWithGitHub, icon, start: signInWith('github', 'GitHub') });
+    methods.push({ label: auth.continueWithGitHub, icon, start: signInWith('github', 'GitHub') });
   }
   if (onPasskey) {
-    ways.push({ label: auth.signInWithPasskey, icon: <Fingerprint />, start: onPasskey, isBusy: isPasskeyBusy });
+    methods.push({ label: auth.signInWithPasskey, icon: <Fingerprint />, start: onPasskey, isBusy: isPasskeyBusy });
   }
-  if (ways.length === 0) return null;
+  if (methods.length === 0) return null;
 
   return (
     <>
       <div className="flex gap-2">
-        {ways.map(({ label, icon, start, isBusy }) => (
+        {methods.map(({ label, icon, start, isBusy }) => (
           <Button
             key={label}
             size="lg"
             icon={icon}
             aria-label={label}
-            title={ways.length > 1 ? label : undefined}
+            title={methods.length > 1 ? label : undefined}
             busy={isBusy}
             disabled={attempt.isLoading && !isBusy}
             onClick={start}
             className="h-10 flex-1"
           >
-            {ways.length === 1 && label}
+            {methods.length === 1 && label}
           </Button>
         ))}
       </div>
@@ -65,7 +65,7 @@ export function ProviderButtons({ attempt, successRedirectPath, onPasskey, isPas
   );
 }
 
-interface Way {
+interface SignInMethod {
   readonly label: string;
   readonly icon: ReactNode;
   readonly start: () => void;

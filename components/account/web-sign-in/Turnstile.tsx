@@ -57,15 +57,15 @@ export function Turnstile({
   const reportWidget = useStableCallback((id: string) => onWidgetLoad?.(id));
 
   useEffect(() => {
-    const end = new AbortController();
+    const unmount = new AbortController();
     const fail = (...log: unknown[]) => {
-      if (end.signal.aborted) return;
+      if (unmount.signal.aborted) return;
       console.error(...log);
       setFailed(true);
       reportError();
     };
     const render = (api: TurnstileApi) => {
-      if (end.signal.aborted || !container.current) return;
+      if (unmount.signal.aborted || !container.current) return;
       try {
         const id = api.render(container.current, {
           sitekey: siteKey,
@@ -84,9 +84,9 @@ export function Turnstile({
         fail('Failed to render Turnstile widget:', error);
       }
     };
-    loadTurnstile(end.signal).then(render, (error: Error) => fail(error.message));
+    loadTurnstile(unmount.signal).then(render, (error: Error) => fail(error.message));
     return () => {
-      end.abort();
+      unmount.abort();
       removeWidget(widget.current);
       widget.current = null;
     };

@@ -3,7 +3,7 @@ import { BOT_CHECK_SCRIPT_URL } from '@/config/bot-check';
 
 const SCRIPT_ID = 'cf-turnstile-script';
 const CALLBACK = 'onloadTurnstileCallback';
-const LOOK_AGAIN_MS = 50;
+const POLL_INTERVAL_MS = 50;
 const TIMEOUT_MS = 10_000;
 
 export interface TurnstileOptions {
@@ -47,7 +47,7 @@ function waitForTurnstile(signal: AbortSignal): Promise<TurnstileApi> {
       else if (Date.now() > end) reject(new Error('Turnstile script timeout'));
       else return;
       clearInterval(timer);
-    }, LOOK_AGAIN_MS);
+    }, POLL_INTERVAL_MS);
     signal.addEventListener('abort', () => clearInterval(timer));
   });
 }

@@ -22,7 +22,7 @@ export function requireSuccess({ error }: AuthResult): void {
 }
 
 /** Whether the request may have succeeded with its response lost. A gateway's own errors have no message. */
-export const isAnswerLost = (failure: unknown): boolean =>
+export const isResponseLost = (failure: unknown): boolean =>
   !(failure instanceof AuthRefusal) || (failure.status >= 500 && failure.message === '');
 
 interface Attempt {

@@ -4,7 +4,7 @@ import { validateEmail, validatePassword } from '@/client/account/credential-rul
 import { useLanguage } from '@/i18n';
 import { useEmailAuthConfig, useInvitationRequired } from '@/stores/auth-config';
 import { createRandomName } from './random-name';
-import { type AuthAttempt, isAnswerLost, requireSuccess } from './use-auth-attempt';
+import { type AuthAttempt, isResponseLost, requireSuccess } from './use-auth-attempt';
 
 export type AuthDialogMode = 'signin' | 'signup' | 'forgot_password';
 
@@ -51,16 +51,16 @@ export function useAuthForm({ initialMode, initialCode, attempt, ...on }: AuthFo
     });
 
   /** Signs in after a lost response: the account may exist already, so that a second sign-up would be refused. */
-  const enterNewAccount = async (failure: unknown) => {
-    if (!isAnswerLost(failure) || botCheck.isOn) throw failure; // the token of the bot check has been used up
-    const entered = await authClient.signIn.email({ email, password }).catch(() => null);
-    if (!entered || entered.error) throw failure;
+  const signInToNewAccount = async (failure: unknown) => {
+    if (!isResponseLost(failure) || botCheck.isOn) throw failure; // the token of the bot check has been used up
+    const result = await authClient.signIn.email({ email, password }).catch(() => null);
+    if (!result || result.error) throw failure;
   };
 
   const signUp = () =>
     attempt.attempt({ log: 'Auth error', failure: 'Failed to sign up' }, async () => {
       const account = { email, password, name: createRandomName(), ...(isInvitationRequired && { invitationCode }) };
-      await authClient.signUp.email(account, botCheck.options).then(requireSuccess).catch(enterNewAccount);
+      await authClient.signUp.email(account, botCheck.options).then(requireSuccess).catch(signInToNewAccount);
       await (emailConfig?.autoVerify ? on.onSignedIn() : on.onRegistered());
     });
 

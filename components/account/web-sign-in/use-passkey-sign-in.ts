@@ -23,14 +23,14 @@ export function usePasskeySignIn({ isOpen, attempt, onSuccess, onCancel, overrid
   const signIn = async () => {
     const controller = new AbortController();
     running.current = controller;
-    const ask = async () => {
+    const signInWithPasskey = async () => {
       if (override) return override();
       requireSuccess(await authClient.signIn.passkey({ signal: controller.signal }));
       await onSuccess();
     };
     setWaiting(true);
     await attempt({ log: 'Passkey sign in error', failure: 'Failed to sign in with passkey' }, () =>
-      ask().catch((error) => {
+      signInWithPasskey().catch((error) => {
         if (!isAuthCancellation(error)) throw error;
         onCancel?.();
       }),

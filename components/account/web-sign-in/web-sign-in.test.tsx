@@ -39,9 +39,9 @@ const dialog = (props: Partial<AuthDialogProps> = {}) => (
 );
 const open = (props?: Partial<AuthDialogProps>) => render(dialog(props), { wrapper: TestLanguage });
 const button = (name: string) => page.getByRole('button', { name, exact: true });
-const codeBox = (place: number) => page.getByLabelText(`Character ${place} of invitation code`);
+const codeBox = (position: number) => page.getByLabelText(`Character ${position} of invitation code`);
 const readCode = () =>
-  [1, 2, 3, 4, 5, 6, 7, 8].map((place) => (codeBox(place).element() as HTMLInputElement).value).join('');
+  [1, 2, 3, 4, 5, 6, 7, 8].map((position) => (codeBox(position).element() as HTMLInputElement).value).join('');
 
 async function fill(email: string, password: string) {
   await page.getByLabelText('Email').fill(email);
@@ -141,22 +141,25 @@ test.each<[string, () => Response, () => Response, string | null]>([
   ['was created, but a gateway reported an error', GATEWAY, () => Response.json(SIGNED_IN), null],
   ['was not created', HANG_UP, REFUSED, NO_CONNECTION],
   ['was not created, and a gateway reported an error', GATEWAY, REFUSED, 'Failed to sign up'],
-])('tries to sign in after a lost sign-up response: the account %s', async (_, answerSignUp, answerSignIn, message) => {
-  configure();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  service.mockImplementation((path) => {
-    if (path === '/sign-up/email') return answerSignUp();
-    return path === '/sign-in/email' ? answerSignIn() : Response.json(SIGNED_IN);
-  });
-  await open({ initialMode: 'signup' });
-  await fill('ada@glimbra.example', 'Password1');
-  await page.getByRole('checkbox').click();
-  await button('Create Account').click();
-  if (message) await expect.element(page.getByRole('alert')).toHaveTextContent(message);
-  else await expect.poll(() => onAuthSuccess.mock.calls).toHaveLength(1);
-  const posts = service.mock.calls.map(([path]) => path).filter((path) => path !== '/session');
-  expect(posts).toEqual(['/sign-up/email', '/sign-in/email']);
-});
+])(
+  'tries to sign in after a lost sign-up response: the account %s',
+  async (_, respondToSignUp, respondToSignIn, message) => {
+    configure();
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    service.mockImplementation((path) => {
+      if (path === '/sign-up/email') return respondToSignUp();
+      return path === '/sign-in/email' ? respondToSignIn() : Response.json(SIGNED_IN);
+    });
+    await open({ initialMode: 'signup' });
+    await fill('ada@glimbra.example', 'Password1');
+    await page.getByRole('checkbox').click();
+    await button('Create Account').click();
+    if (message) await expect.element(page.getByRole('alert')).toHaveTextContent(message);
+    else await expect.poll(() => onAuthSuccess.mock.calls).toHaveLength(1);
+    const posts = service.mock.calls.map(([path]) => path).filter((path) => path !== '/session');
+    expect(posts).toEqual(['/sign-up/email', '/sign-in/email']);
+  },
+);
 
 test("a refused sign-up doesn't lead to a sign-in", async () => {
   configure();
@@ -193,22 +196,22 @@ test('shows no error when the user cancels the passkey prompt', async () => {
   configure();
   const onPasskeyCancel = vi.fn();
   service.mockImplementation(() => Response.json({ challenge: 'YWJj' }));
-  const ask = vi.spyOn(navigator.credentials, 'get');
-  ask.mockRejectedValueOnce(new DOMException('Not now', 'NotAllowedError'));
+  const getCredential = vi.spyOn(navigator.credentials, 'get');
+  getCredential.mockRejectedValueOnce(new DOMException('Not now', 'NotAllowedError'));
   const screen = await open({ onPasskeyCancel });
   await button('Sign in with Passkey').click();
   await expect.poll(() => onPasskeyCancel.mock.calls).toHaveLength(1);
   expect(page.getByRole('alert').query()).toBeNull();
 
   // Closing the dialog also closes the browser's prompt.
-  ask.mockImplementationOnce(
+  getCredential.mockImplementationOnce(
     (options) =>
       new Promise((_, reject) => {
         options?.signal?.addEventListener('abort', () => reject(options.signal?.reason));
       }),
   );
   await button('Sign in with Passkey').click();
-  await expect.poll(() => ask.mock.calls).toHaveLength(2);
+  await expect.poll(() => getCredential.mock.calls).toHaveLength(2);
   await screen.rerender(dialog({ open: false, onPasskeyCancel }));
   await expect.poll(() => onPasskeyCancel.mock.calls).toHaveLength(2);
 });

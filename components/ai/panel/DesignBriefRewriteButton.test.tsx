@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { createAppIconBrief } from '@/lib/ai/design-brief';
@@ -34,22 +34,22 @@ function Direction({ start = 'a fox', userId = 'ada' }: { start?: string; userId
   );
 }
 
-type Answer = RemoteApiResponse | (() => Promise<RemoteApiResponse>);
+type ServiceResponse = RemoteApiResponse | (() => Promise<RemoteApiResponse>);
 
-function show(answer: Answer, props: Parameters<typeof Direction>[0] = {}) {
+function show(response: ServiceResponse, props: Parameters<typeof Direction>[0] = {}) {
   onSignIn.mockClear();
-  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': answer });
+  const host = installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': response });
   return { host, screen: render(<Direction {...props} />, { wrapper: TestLanguage }) };
 }
 
-/** A response that arrives when the test calls `arrive`. */
-function holdAnswer() {
+/** A response that arrives when the test calls `release`. */
+function holdResponse() {
   const { promise, resolve } = Promise.withResolvers<RemoteApiResponse>();
-  return { answer: () => promise, arrive: () => resolve(sampleAnswer({ description: 'late' })) };
+  return { response: () => promise, release: () => resolve(sampleResponse({ description: 'late' })) };
 }
 
 test('rewrites the text, and offers to undo that while the new text is unchanged', async () => {
-  const { host, screen } = show(sampleAnswer({ description: 'a sly fox' }));
+  const { host, screen } = show(sampleResponse({ description: 'a sly fox' }));
   await screen;
   await rewrite.click();
   await expect.element(field).toHaveValue('a sly fox');
@@ -66,28 +66,28 @@ test('rewrites the text, and offers to undo that while the new text is unchanged
 });
 
 test('a double click starts a rewrite, and does not cancel it', async () => {
-  const { answer, arrive } = holdAnswer();
-  const { host, screen } = show(answer);
+  const { response, release } = holdResponse();
+  const { host, screen } = show(response);
   await screen;
   freezeClock();
   await rewrite.dblClick();
   await expect.element(cancel).toBeVisible();
-  arrive();
+  release();
   await expect.element(field).toHaveValue('late');
   expect(host.calls('api.request')).toHaveLength(1);
 });
 
 test.each([
-  [sampleAnswer({}, 429), 'Too many rewrites. Please try again later.'],
-  [sampleAnswer({}, 503), 'AI rewrite is currently unavailable.'],
-  [sampleAnswer({}, 426), 'Unable to rewrite. Please try again.'],
-  [sampleAnswer({ description: ' ' }), 'Unable to rewrite. Please try again.'],
-  [sampleAnswer({ description: 'x'.repeat(2001) }), 'Unable to rewrite. Please try again.'],
+  [sampleResponse({}, 429), 'Too many rewrites. Please try again later.'],
+  [sampleResponse({}, 503), 'AI rewrite is currently unavailable.'],
+  [sampleResponse({}, 426), 'Unable to rewrite. Please try again.'],
+  [sampleResponse({ description: ' ' }), 'Unable to rewrite. Please try again.'],
+  [sampleResponse({ description: 'x'.repeat(2001) }), 'Unable to rewrite. Please try again.'],
   [() => Promise.reject(new Error('No connection')), 'No connection'],
   [() => Promise.reject(new Error('fetch failed')), 'No connection to Glimbra.'],
-  [sampleAnswer('<html>'), 'Glimbra is having trouble right now.'],
-])('keeps the text and reports why it was not rewritten (case %#)', async (answer, message) => {
-  await show(answer).screen;
+  [sampleResponse('<html>'), 'Glimbra is having trouble right now.'],
+])('keeps the text and reports why it was not rewritten (case %#)', async (response, message) => {
+  await show(response).screen;
   await rewrite.click();
   await expect.element(alert).toHaveTextContent(message);
   await expect.element(field).toHaveValue('a fox');
@@ -99,8 +99,8 @@ test.each([
 });
 
 test('never lets a late response replace newer text', async () => {
-  const { answer, arrive } = holdAnswer();
-  const { host, screen } = show(answer);
+  const { response, release } = holdResponse();
+  const { host, screen } = show(response);
   await screen;
   await rewrite.click();
   await expect.element(cancel).toBeVisible();
@@ -108,16 +108,16 @@ test('never lets a late response replace newer text', async () => {
   await field.fill('a fox!');
   await field.fill('a fox');
   await expect.element(rewrite).toBeEnabled();
-  arrive();
+  release();
   // Once the second rewrite has ended, the first response has been handled as well.
-  host.answer('api.request', sampleAnswer({}, 429));
+  host.respond('api.request', sampleResponse({}, 429));
   await rewrite.click();
   await expect.element(alert).toBeVisible();
   await expect.element(field).toHaveValue('a fox');
 });
 
 test('shows no error when the user cancels', async () => {
-  await show(holdAnswer().answer).screen;
+  await show(holdResponse().response).screen;
   await rewrite.click();
   await cancel.click();
   await expect.element(rewrite).toBeEnabled();
@@ -128,7 +128,7 @@ test.each([
   ['nobody is signed in', null, 0],
   ['the session has ended', 'ada', 1],
 ])('asks to sign in when %s', async (_, userId, requests) => {
-  const { host, screen } = show(sampleAnswer({}, 401), { userId });
+  const { host, screen } = show(sampleResponse({}, 401), { userId });
   await screen;
   await rewrite.click();
   await expect.poll(() => onSignIn.mock.calls.length).toBe(1);
@@ -142,6 +142,6 @@ test.each([
   ['x'.repeat(2000), true],
   ['x'.repeat(2001), false],
 ])('is enabled only for texts that the service accepts (case %#)', async (start, isEnabled) => {
-  await show(sampleAnswer({}), { start }).screen;
+  await show(sampleResponse({}), { start }).screen;
   await (isEnabled ? expect.element(rewrite).toBeEnabled() : expect.element(rewrite).toBeDisabled());
 });

@@ -80,13 +80,13 @@ function useReferenceFiles(limit: number | undefined) {
   const { errors } = useLanguage().t;
   const limitTexts = useLimitTexts(limit);
   const [isUploading, setIsUploading] = useState(false);
-  const add = async (bringIn: (onWork: () => void) => Promise<void>) => {
+  const add = async (importFiles: (onWork: () => void) => Promise<void>) => {
     if (countFreeReferences(limit, useGeneratorStore.getState().selectedReferences.length) === 0) {
       toast({ variant: 'destructive', ...limitTexts });
       return;
     }
     try {
-      await bringIn(() => setIsUploading(true));
+      await importFiles(() => setIsUploading(true));
     } catch (error) {
       toast({ variant: 'destructive', title: errors.generic, description: describeError(error) });
     } finally {

@@ -11,7 +11,7 @@ export const LOW_WINDOW_HEIGHT = 800;
 const TWO_COLUMNS_WIDTH = 600;
 /** At this width, tabs and buttons have icons instead of text. */
 export const NARROW_COLUMN_WIDTH = 320;
-const WIDEST_COLUMN = 420;
+const MAX_COLUMN_WIDTH = 420;
 
 export const clampDockHeight = (height: number) => clamp(height, MIN_DOCK_HEIGHT, MAX_DOCK_HEIGHT);
 
@@ -22,7 +22,7 @@ const PROMPT_ROOM = 200;
 export const fitDockHeight = (height: number, windowHeight: number) =>
   windowHeight < CRAMPED_WINDOW_HEIGHT ? Math.min(height, Math.max(windowHeight - ICON_ROOM, PROMPT_ROOM)) : height;
 
-export const clampColumnWidth = (width: number) => clamp(width, NARROW_COLUMN_WIDTH, WIDEST_COLUMN);
+export const clampColumnWidth = (width: number) => clamp(width, NARROW_COLUMN_WIDTH, MAX_COLUMN_WIDTH);
 /** A width of 0 hasn't been measured yet. */
 export const hasTwoColumns = (dockWidth: number) => dockWidth === 0 || dockWidth >= TWO_COLUMNS_WIDTH;
 
@@ -37,9 +37,9 @@ export function fitColumnWidth(columnWidth: number, dockWidth: number): number {
 export function computeStyleGridLayout(width: number): MaterialGridLayout {
   const getWidth = (columns: number) => Math.floor((width - (columns - 1) * MATERIAL_GRID_GAP) / columns);
   const fitting = [3, 4].filter((columns) => getWidth(columns) >= 72 && getWidth(columns) <= 100);
-  const [best] = fitting.toSorted((one, other) => getWidth(other) - getWidth(one));
+  const [best] = fitting.toSorted((a, b) => getWidth(b) - getWidth(a));
   const columns = best ?? clamp(Math.floor((width + MATERIAL_GRID_GAP) / 112), 3, 4);
   return { columns, columnWidth: getWidth(columns) };
 }
 
-const clamp = (value: number, lowest: number, highest: number) => Math.min(Math.max(value, lowest), highest);
+const clamp = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);

@@ -10,7 +10,7 @@ import { fillPlaceholders, type UiDictionary } from '@/i18n';
 import { normalizeIconStyleId } from '@/lib/ai/icon-styles';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { getCloudImageName } from '@/lib/materials/kinds';
-import { isLocalAddress, toMaterialAddress } from '@/lib/materials/material-address';
+import { isLocalUrl, toMaterialUrl } from '@/lib/materials/material-url';
 import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import { toast } from '@/stores/toast';
 
@@ -19,7 +19,7 @@ const store = useGeneratorStore.getState;
 export function selectResult({ id, url, remoteId, desktopMaterialId, ...card }: AiGeneratorResult): void {
   store().setSelectedCandidate(id);
   dispatchMaterialSelected({
-    id: (isLocalAddress(url) && desktopMaterialId) || id,
+    id: (isLocalUrl(url) && desktopMaterialId) || id,
     type: 'ai',
     imageUrl: url,
     displayName: card.generationMeta?.userDescription,
@@ -69,7 +69,7 @@ export function addAsReference(
     return;
   }
   // References from the library have the URL of the local copy.
-  const copy = desktopMaterialId && toMaterialAddress(desktopMaterialId);
+  const copy = desktopMaterialId && toMaterialUrl(desktopMaterialId);
   if (selectedReferences.some((reference) => reference === url || reference === copy)) {
     toast({ title: t.alreadyAdded, description: t.alreadyAddedDesc });
     return;

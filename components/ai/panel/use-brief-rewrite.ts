@@ -39,22 +39,22 @@ export function useBriefRewrite({ brief, userId, onSignIn, onChange, refusalText
   const start = async () => {
     if (!userId) return onSignIn();
     if (request.current) return;
-    const own = new AbortController();
-    request.current = own;
+    const controller = new AbortController();
+    request.current = controller;
     setIsRunning(true);
     setError(null);
     try {
-      const outcome = await rewriteBrief(brief, own.signal);
-      if (own.signal.aborted) return;
+      const outcome = await rewriteBrief(brief, controller.signal);
+      if (controller.signal.aborted) return;
       if ('description' in outcome) {
         setUndoRecord({ before: brief.description, after: outcome.description, userId });
         onChange(outcome.description);
       } else if (outcome.refusal === 'signed-out') onSignIn();
       else setError({ identity, message: refusalTexts[outcome.refusal] });
     } catch (failure) {
-      if (!own.signal.aborted) setError({ identity, message: describeServiceFailure(failure, failureTexts) });
+      if (!controller.signal.aborted) setError({ identity, message: describeServiceFailure(failure, failureTexts) });
     } finally {
-      if (request.current === own) cancel();
+      if (request.current === controller) cancel();
     }
   };
 

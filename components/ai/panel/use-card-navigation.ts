@@ -7,16 +7,16 @@ const findCardIndex = (target: EventTarget, cards: readonly AiGeneratorResult[])
   return element ? cards.findIndex(({ id }) => id === element.dataset.result) : -1;
 };
 
-const isPicture = ({ isPlaceholder, isCensored, isFailed }: AiGeneratorResult) =>
+const isImage = ({ isPlaceholder, isCensored, isFailed }: AiGeneratorResult) =>
   !isPlaceholder && !isCensored && !isFailed;
 
-function findNextPicture(
+function findNextImage(
   cards: readonly AiGeneratorResult[],
-  place: number,
+  index: number,
   step: number,
 ): AiGeneratorResult | undefined {
-  const next = cards[place + step];
-  return !next || isPicture(next) ? next : findNextPicture(cards, place + step, step);
+  const next = cards[index + step];
+  return !next || isImage(next) ? next : findNextImage(cards, index + step, step);
 }
 
 /**
@@ -29,7 +29,7 @@ export function useCardNavigation(
   columns: number,
 ) {
   const [activeId, setActiveId] = useState<string | null>(null);
-  const isDrawn = cards.slice(start, end).some((card) => card.id === activeId && isPicture(card));
+  const isRendered = cards.slice(start, end).some((card) => card.id === activeId && isImage(card));
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const steps: Readonly<Record<string, number>> = {
       ArrowLeft: -1,
@@ -38,15 +38,15 @@ export function useCardNavigation(
       ArrowDown: columns,
     };
     const step = steps[event.key];
-    const place = findCardIndex(event.target, cards);
-    if (step === undefined || place < 0) return;
+    const index = findCardIndex(event.target, cards);
+    if (step === undefined || index < 0) return;
     event.preventDefault();
-    const id = findNextPicture(cards, place, step)?.id;
+    const id = findNextImage(cards, index, step)?.id;
     if (id) event.currentTarget.querySelector<HTMLElement>(`[data-result="${CSS.escape(id)}"]`)?.focus();
   };
   const onFocus = ({ target }: FocusEvent) => setActiveId(cards[findCardIndex(target, cards)]?.id ?? null);
   return {
-    tabStop: isDrawn ? activeId : (cards.slice(firstVisible, end).find(isPicture)?.id ?? null),
+    tabStop: isRendered ? activeId : (cards.slice(firstVisible, end).find(isImage)?.id ?? null),
     navigationProps: { onKeyDown, onFocus },
   };
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import type { ToolImage } from '@/components/materials';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleMaterial, sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { en as t } from '@/i18n/dictionaries/en';
 import { useCreditsStore } from '@/stores/credits';
 import { useEditorStore } from '@/stores/editor';
@@ -47,7 +47,7 @@ const install = (credits = 100, materials = [inCloud]) =>
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'app.signInWithGlimbra': sampleStatus({}),
     'materials.list': materials,
-    'api.request': sampleAnswer({ credits, preferences: {} }),
+    'api.request': sampleResponse({ credits, preferences: {} }),
   });
 
 const listOpenDialogs = () => {
@@ -99,7 +99,7 @@ test('without credits, an AI edit opens the top-up dialog', async () => {
 });
 
 test('a user whose session the service rejects is asked to sign in, not to buy credits', async () => {
-  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': sampleAnswer({}, 401) });
+  installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }), 'api.request': sampleResponse({}, 401) });
   signIn();
   await openImageTool('repaint', t);
   const { result } = await renderHook(() => useToast().toasts[0]);

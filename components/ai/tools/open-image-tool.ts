@@ -27,9 +27,9 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
     }
     if ((balance ?? 0) <= 0) return useUiStore.getState().openDialog('topup');
   }
-  const given = image && toJobImage(image);
+  const jobImage = image && toJobImage(image);
   try {
-    const ready = cloudCopyFor ? await prepareForService(given) : (given ?? getCurrentImage());
+    const ready = cloudCopyFor ? await prepareForService(jobImage) : (jobImage ?? getCurrentImage());
     if (ready) open({ ...ready, editSetId: image?.editSetId || null });
   } catch (error) {
     const logged = image ? cloudCopyFor?.log : cloudCopyFor?.logOfCurrent;

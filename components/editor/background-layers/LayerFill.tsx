@@ -13,19 +13,19 @@ interface LayerFillProps {
   change: (fields: Partial<BackgroundLayer>) => void;
 }
 
-const SCROLL_DELAY = 100;
+const SCROLL_DELAY_MS = 100;
 
-function canBeSeen(element: Element): boolean {
-  const [own, area] = [element.getBoundingClientRect(), getScrollArea(element)];
-  return own.bottom > area.top && own.top < area.bottom;
+function isInScrollArea(element: Element): boolean {
+  const [box, area] = [element.getBoundingClientRect(), getScrollArea(element)];
+  return box.bottom > area.top && box.top < area.bottom;
 }
 
 export function LayerFill({ layer, change }: LayerFillProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor;
   const [memories] = useState(() => new Map<string, FillMemory>());
   const group = useRef<HTMLElement>(null);
-  const scrolling = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(scrolling.current), []);
+  const scrollTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(scrollTimer.current), []);
 
   const setColor = useStableCallback((color: string) => change({ color }));
   const setType = (type: FillType) => {
@@ -35,13 +35,13 @@ export function LayerFill({ layer, change }: LayerFillProps) {
   };
   /** Scrolls to the colour picker above the list, unless it is visible: then the panel stays still. */
   const showPicker = () => {
-    clearTimeout(scrolling.current);
-    scrolling.current = setTimeout(() => {
+    clearTimeout(scrollTimer.current);
+    scrollTimer.current = setTimeout(() => {
       const picker = group.current?.querySelector('[data-color-pad]');
-      if (!picker || canBeSeen(picker)) return;
+      if (!picker || isInScrollArea(picker)) return;
       const still = matchMedia('(prefers-reduced-motion: reduce)').matches;
       picker.scrollIntoView({ behavior: still ? 'instant' : 'smooth', block: 'nearest' });
-    }, SCROLL_DELAY);
+    }, SCROLL_DELAY_MS);
   };
 
   return (

@@ -9,7 +9,7 @@ const paint = (hue: number) =>
 
 export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
   const pad = useRef<HTMLDivElement>(null);
-  const follow = usePointerDrag();
+  const followPointer = usePointerDrag();
   const { hue, saturation, lightness } = picker.color;
 
   const pickAt = useStableCallback(({ clientX, clientY }: { clientX: number; clientY: number }) => {
@@ -24,7 +24,7 @@ export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
     event.preventDefault();
     picker.setDragging(true);
     pickAt(event);
-    follow(event, pickAt, () => picker.setDragging(false));
+    followPointer(event, pickAt, () => picker.setDragging(false));
   };
 
   return (

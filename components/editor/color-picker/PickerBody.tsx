@@ -61,7 +61,7 @@ export function PickerBody({ picker, value, showAlpha }: PickerBodyProps) {
           autoComplete="off"
           placeholder={examples[format]}
           value={picker.text}
-          invalid={picker.isWrong}
+          invalid={picker.isInvalid}
           onChange={(event) => picker.type(event.target.value)}
           onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
           onBlur={picker.finishTyping}

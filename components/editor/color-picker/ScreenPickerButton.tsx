@@ -14,15 +14,15 @@ declare global {
 export function ScreenPickerButton({ onPick }: { onPick: (hex: string) => void }) {
   const [EyeDropper] = useState(() => window.EyeDropper);
   const { pickFromScreen } = useLabelTexts();
-  const opened = useRef<AbortController>(undefined);
+  const request = useRef<AbortController>(undefined);
   const report = useStableCallback(onPick);
-  useEffect(() => () => opened.current?.abort(), []);
+  useEffect(() => () => request.current?.abort(), []);
   if (!EyeDropper) return null;
 
   const pick = async () => {
-    opened.current = new AbortController();
-    const answer = await new EyeDropper().open({ signal: opened.current.signal }).catch(() => null);
-    if (answer) report(answer.sRGBHex);
+    request.current = new AbortController();
+    const result = await new EyeDropper().open({ signal: request.current.signal }).catch(() => null);
+    if (result) report(result.sRGBHex);
     else console.log('Eye dropper cancelled');
   };
   return (

@@ -19,7 +19,7 @@ export type PickedTone = Pick<HslColor, 'hue' | 'saturation'>;
 /** Used until something has been picked. */
 export const NO_TONE: PickedTone = { hue: 0, saturation: 0 };
 
-const NEARLY_NOTHING = 0.001;
+const EPSILON = 0.001;
 
 /** Returns null when the alpha isn't a number. Text without hex digits is read as black. */
 export function readPickerColor(hexa: string, picked: PickedTone): PickerColor | null {
@@ -29,9 +29,9 @@ export function readPickerColor(hexa: string, picked: PickedTone): PickerColor |
   const { hue, saturation, lightness } = hexToHsl(`#${digits}`);
   // Red is at both ends of the hue slider, whose knob must stay at the end that the user chose.
   const sameRed = hue === 0 && picked.hue === 360;
-  const blackOrWhite = lightness <= NEARLY_NOTHING || lightness >= 100 - NEARLY_NOTHING;
+  const blackOrWhite = lightness <= EPSILON || lightness >= 100 - EPSILON;
   return {
-    hue: sameRed || blackOrWhite || saturation <= NEARLY_NOTHING ? picked.hue : hue,
+    hue: sameRed || blackOrWhite || saturation <= EPSILON ? picked.hue : hue,
     saturation: blackOrWhite ? picked.saturation : saturation,
     lightness,
     alpha,
@@ -62,11 +62,11 @@ export function writePickerColor(color: PickerColor): string {
  * Returns the alpha of a colour that replaces `value`. A colour chosen in place of "#00000000", the default background,
  * is opaque because it would otherwise be invisible.
  */
-export function alphaOfChoice(value: string, current: PickerColor): number {
+export function getPickedAlpha(value: string, current: PickerColor): number {
   return value.toUpperCase() === '#00000000' ? 100 : current.alpha;
 }
 
 /** The colour at a point of the pad, both coordinates 0..1. */
 export function pickFromPad(x: number, y: number, current: PickerColor, value: string): PickerColor {
-  return { hue: current.hue, saturation: 100 * x, lightness: 100 * (1 - y), alpha: alphaOfChoice(value, current) };
+  return { hue: current.hue, saturation: 100 * x, lightness: 100 * (1 - y), alpha: getPickedAlpha(value, current) };
 }

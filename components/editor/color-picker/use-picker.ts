@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react';
 import { type ColorFormat, formatHexaColor, setHexaAlpha } from '@/lib/utils/color';
 import {
-  alphaOfChoice,
+  getPickedAlpha,
   NO_TONE,
   type PickedTone,
   type PickerColor,
@@ -20,9 +20,9 @@ interface Shown {
 }
 
 const BLACK: PickerColor = { ...NO_TONE, lightness: 0, alpha: 100 };
-const TYPING_PAUSE = 300;
+const TYPING_DELAY_MS = 300;
 
-function follow(shown: Shown, value: string): Shown {
+function readValue(shown: Shown, value: string): Shown {
   const color = readPickerColor(value, shown.picked);
   if (!color) console.warn('Invalid color value:', value);
   return { ...shown, value, color: color ?? shown.color };
@@ -32,32 +32,32 @@ export type Picker = ReturnType<typeof usePicker>;
 
 /** State and actions of one colour picker. The colour itself belongs to the caller. */
 export function usePicker(value: string, onChange: (hexa: string) => void) {
-  const [shown, setShown] = useState(() => follow({ value, color: BLACK, picked: NO_TONE, dragging: false }, value));
+  const [shown, setShown] = useState(() => readValue({ value, color: BLACK, picked: NO_TONE, dragging: false }, value));
   const [format, setFormat] = useState<ColorFormat>('hexa');
   // The text in the entry field while the user is typing. Otherwise, the field shows the value.
   const [draft, setDraft] = useState<string | null>(null);
-  const [wrongText, setWrongText] = useState<string | null>(null);
-  if (shown.value !== value) setShown(shown.dragging ? { ...shown, value } : follow(shown, value));
+  const [invalidText, setInvalidText] = useState<string | null>(null);
+  if (shown.value !== value) setShown(shown.dragging ? { ...shown, value } : readValue(shown, value));
   const { color } = shown;
-  const written = useMemo(() => formatHexaColor(value, format), [value, format]);
+  const formatted = useMemo(() => formatHexaColor(value, format), [value, format]);
 
   const report = (next: PickerColor, hexa: string) => {
     setShown((last) => ({ ...last, color: next, picked: next }));
     onChange(hexa);
   };
-  const take = (hexa: string) => {
+  const applyHexa = (hexa: string) => {
     const next = readPickerColor(hexa, shown.picked);
     if (next) report(next, hexa);
   };
   const readDraft = () => {
-    const hexa = draft === null ? null : readTypedColor(draft, alphaOfChoice(value, color));
-    setWrongText(hexa ? null : draft);
-    if (hexa) take(hexa);
+    const hexa = draft === null ? null : readTypedColor(draft, getPickedAlpha(value, color));
+    setInvalidText(hexa ? null : draft);
+    if (hexa) applyHexa(hexa);
   };
   const readAfterPause = useEffectEvent(readDraft);
   useEffect(() => {
     if (draft === null) return;
-    const timer = setTimeout(readAfterPause, TYPING_PAUSE);
+    const timer = setTimeout(readAfterPause, TYPING_DELAY_MS);
     return () => clearTimeout(timer);
   }, [draft]);
 
@@ -65,9 +65,9 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
     color,
     format,
     setFormat,
-    text: draft ?? written,
+    text: draft ?? formatted,
     /** Set when the typed text isn't a colour. */
-    isWrong: draft !== null && draft === wrongText,
+    isInvalid: draft !== null && draft === invalidText,
     type: setDraft,
     /** Applies the typed text, and shows the value again. */
     finishTyping: () => {
@@ -79,7 +79,7 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
       report(next, writePickerColor(next));
     },
     setDragging: (dragging: boolean) =>
-      setShown((last) => (dragging ? { ...last, dragging } : follow({ ...last, dragging }, last.value))),
+      setShown((last) => (dragging ? { ...last, dragging } : readValue({ ...last, dragging }, last.value))),
     /** Applies a colour from the screen, given as six hex digits. */
     takeFromScreen: (hex: string) => {
       if (!/^#[\da-f]{6}$/i.test(hex)) {
@@ -87,7 +87,7 @@ export function usePicker(value: string, onChange: (hexa: string) => void) {
         return;
       }
       setDraft(null);
-      take(setHexaAlpha(hex, alphaOfChoice(value, color)));
+      applyHexa(setHexaAlpha(hex, getPickedAlpha(value, color)));
     },
   };
 }

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';
 import { RECENT_MATERIALS_UPDATE_EVENT } from '@/client/materials/material-events';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopProject } from '@/desktop/shared/editor-records';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
@@ -42,7 +42,7 @@ const work = {
   customSizes: { web: [{ name: 'big.png', width: 700, height: 700 }] },
 };
 
-async function installHost(answers: FakeAnswers = {}) {
+async function installHost(responses: FakeResponses = {}) {
   const file = await saveGlimbraFile({ imageName: 'my.logo.png', data: { ...work, imageDataUrl: SVG } });
   return installFakeBridge({
     'files.readBinary': {
@@ -55,7 +55,7 @@ async function installHost(answers: FakeAnswers = {}) {
     'materials.importBytes': sampleMaterial({ displayName: null }),
     'projects.create': {} as DesktopProject,
     'projects.save': {} as DesktopProject,
-    ...answers,
+    ...responses,
   });
 }
 
@@ -120,7 +120,7 @@ async function readLargeStyle(backgroundLayers: readonly PartialBackgroundLayer[
 
 const damaged = { canceled: false, path: '/a', name: 'a', data: new Uint8Array(3) } as const;
 
-test.each<[string, FakeAnswers, unknown]>([
+test.each<[string, FakeResponses, unknown]>([
   ['a canceled dialog', { 'files.readBinary': { canceled: true, path: null, name: null, data: null } }, null],
   ['a damaged file', { 'files.readBinary': damaged }, expect.stringMatching(/^Invalid file/)],
   [
@@ -134,8 +134,8 @@ test.each<[string, FakeAnswers, unknown]>([
     'This file has a gradient with more colors than the editor can show (600).',
   ],
   ['a file whose image cannot be stored', { 'materials.importBytes': fail }, 'Disk full'],
-])('%s changes nothing in the editor', async (_, answers, error) => {
-  await installHost(answers);
+])('%s changes nothing in the editor', async (_, responses, error) => {
+  await installHost(responses);
   showOldWork();
   await act('openEditFile');
   expect(editor()).toMatchObject({
@@ -181,11 +181,11 @@ test('an image from the library is saved unchanged, and the menu shows that a sa
   expect(await (await fetch(data.imageDataUrl)).bytes()).toEqual(await png.bytes());
 });
 
-test.each<[string, FakeAnswers, string | null]>([
+test.each<[string, FakeResponses, string | null]>([
   ['is canceled', { 'files.saveBinary': { canceled: true, path: null, bytesWritten: 0 } }, null],
   ['fails', { 'files.saveBinary': fail }, 'Failed to save file'],
-])('a save that %s leaves the changes unsaved', async (_, answers, error) => {
-  const host = await installHost(answers);
+])('a save that %s leaves the changes unsaved', async (_, responses, error) => {
+  const host = await installHost(responses);
   showOldWork();
   await act('saveEditFile');
   expect(editor()).toMatchObject({ hasUnsavedChanges: true, error });
@@ -199,8 +199,8 @@ test.each([
 ])('an SVG with %s is exported as a PNG of %i pixels', async (size, side) => {
   const host = await installHost();
   showOldWork();
-  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><circle cx="12" cy="12" r="9"/></svg>`;
-  const preview = `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" ${size}><circle cx="12" cy="12" r="9"/></svg>`;
+  const preview = `data:image/svg+xml,${encodeURIComponent(svg)}`;
   editor().setUploadedImages([{ id: 'a', file: null, preview, displayName: 'logo.svg' }]);
   await act('exportEditAsPng');
   const [[saved] = []] = host.calls('files.saveBinary');
@@ -218,7 +218,7 @@ test('the icon is exported at the size of its source', async () => {
   expect(await readPixels(new Blob([new Uint8Array(saved?.data ?? [])]))).toMatchObject({ width: 300, height: 300 });
   expect(editor().error).toBeNull();
   expect(editor().hasUnsavedChanges).toBe(true);
-  host.answer('files.saveBinary', fail);
+  host.respond('files.saveBinary', fail);
   await act('exportEditAsPng');
   expect(editor().error).toBe('Failed to export image');
 });

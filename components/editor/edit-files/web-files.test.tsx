@@ -4,14 +4,14 @@ import { getUploadedImages } from '@/client/page-db/materials-db';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { en } from '@/i18n/dictionaries/en';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
-import { paintPicture } from '@/lib/testing/test-images';
+import { paintImage } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { exportEditAsPng, openEditFile, saveEditFile } from './edit-files';
 
 const editor = useEditorStore.getState;
 const texts = { ...en.iconGenerator.preview.fileMenu, tooMany: { layers: 'Too many', stops: 'Too many' } };
-const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
+const IMAGE = paintImage(12, 8, (context) => context.fillRect(0, 0, 6, 8));
 /** The files that the user saves, in the page's private file system. */
 let saved: FileSystemFileHandle[];
 
@@ -31,7 +31,7 @@ beforeEach(async () => {
 afterEach(() => vi.restoreAllMocks());
 
 test('a saved file opens again, with its image', async () => {
-  editor().setUploadedImages([{ id: 'old', file: null, preview: PICTURE, displayName: 'Fox' }]);
+  editor().setUploadedImages([{ id: 'old', file: null, preview: IMAGE, displayName: 'Fox' }]);
   editor().setProcessingOptions({ ...createDefaultProcessingOptions(), iconScale: 70 });
   editor().setHasUnsavedChanges(true);
   await saveEditFile(texts);
@@ -61,7 +61,7 @@ test('a saved file opens again, with its image', async () => {
 });
 
 test('a cancelled dialog changes nothing', async () => {
-  editor().setUploadedImages([{ id: 'old', file: null, preview: PICTURE, displayName: 'Fox' }]);
+  editor().setUploadedImages([{ id: 'old', file: null, preview: IMAGE, displayName: 'Fox' }]);
   editor().setHasUnsavedChanges(true);
   vi.spyOn(window, 'showSaveFilePicker').mockRejectedValue(new DOMException('No', 'AbortError'));
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {

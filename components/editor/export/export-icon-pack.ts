@@ -174,12 +174,12 @@ async function writeToFolder(
   const written = new Set(Array.from(pack.files.values(), ({ preset }) => preset));
   const leftOut = result.skippedFiles.map(({ preset }) => preset).filter((preset) => !written.has(preset));
   const strayPresets = [...new Set([...(folder.presetsWithoutProject ?? []), ...leftOut])];
-  const obstacles = result.obstacles?.map((path) => nameFromAround(path, folder.path ?? ''));
+  const obstacles = result.obstacles?.map((path) => nameFromParentFolder(path, folder.path ?? ''));
   return { files: pack.files, strayPresets, obstacles, chosenApps: result.chosenApps };
 }
 
 /** Names a path by the folder around the chosen one: "../manifest.json" becomes "Kite/manifest.json". */
-function nameFromAround(path: string, chosen: string): string {
+function nameFromParentFolder(path: string, chosen: string): string {
   const steps = path.split('../').length - 1;
   if (steps === 0) return path;
   return [chosen.split(/[\\/]/).at(-1 - steps), path.slice('../'.length * steps)].join('/');

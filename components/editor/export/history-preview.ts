@@ -1,6 +1,6 @@
 /** The thumbnail by which users recognise an export in the history. */
 import type { IconPackFile } from '@/lib/generator/pack';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { loadImageElement } from '@/lib/utils/image/prepare-image';
 
 const EDGES = [192, 160, 128, 96, 64];
 /** The maximum length of the data URL in characters. Each history record contains one. */
@@ -29,10 +29,10 @@ function measureFile(path: string, blob: Blob): number {
 /** A PNG data URL, or null when the icon can't be drawn or stays too large. */
 export async function createHistoryPreviewThumbnail(blob: Blob): Promise<string | null> {
   try {
-    const picture = await loadPicture(blob, 'Failed to load exported preview image');
-    URL.revokeObjectURL(picture.src);
+    const image = await loadImageElement(blob, 'Failed to load exported preview image');
+    URL.revokeObjectURL(image.src);
     for (const edge of EDGES) {
-      const thumbnail = drawThumbnail(picture, edge);
+      const thumbnail = drawThumbnail(image, edge);
       if (thumbnail && thumbnail.length <= MAX_LENGTH) return thumbnail;
     }
   } catch (error) {
@@ -41,8 +41,8 @@ export async function createHistoryPreviewThumbnail(blob: Blob): Promise<string 
   return null;
 }
 
-function drawThumbnail(picture: HTMLImageElement, edge: number): string | null {
-  const { naturalWidth: width, naturalHeight: height } = picture;
+function drawThumbnail(image: HTMLImageElement, edge: number): string | null {
+  const { naturalWidth: width, naturalHeight: height } = image;
   const factor = Math.min(1, edge / width, edge / height);
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.round(width * factor));
@@ -50,6 +50,6 @@ function drawThumbnail(picture: HTMLImageElement, edge: number): string | null {
   const context = canvas.getContext('2d');
   if (!context) return null;
   context.imageSmoothingQuality = 'high';
-  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL('image/png');
 }

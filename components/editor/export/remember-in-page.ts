@@ -2,9 +2,9 @@
 
 import type { HistoryGenerationRecord } from '@/client/history/history-record';
 import { loadImage } from '@/client/materials/fetch-image';
-import { updateUploadedImageId } from '@/client/page-db/forget-image';
+import { updateUploadedImageId } from '@/client/page-db/delete-image';
 import { addHistoryEntry, findHistoryEntryByImageIds, updateHistoryEntryTimestamp } from '@/client/page-db/history-db';
-import { hasObjectDatabase, reportIfStorageFull } from '@/client/page-db/storage-errors';
+import { hasIndexedDb, reportIfStorageFull } from '@/client/page-db/storage-errors';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { toDataKey } from '@/lib/utils/data-key';
 import { readAsDataUrl } from '@/lib/utils/image/data-url';
@@ -32,7 +32,7 @@ export async function rememberInPage(record: ExportRecord, exportId: string, use
       await addHistoryEntry(entry, userId);
     }
     await updateUploadedImageId(sourceImageId, userId);
-    return hasObjectDatabase();
+    return hasIndexedDb();
   } catch (error) {
     console.warn('[History] Failed to remember the export in this browser:', error);
     reportIfStorageFull(error);
@@ -50,7 +50,7 @@ async function describeExport(
     timestamp: Date.now(),
     imageName: displayName,
     previewImage,
-    imagePreview: await toLastingAddress(snapshot.currentSourceImageUrl ?? ''),
+    imagePreview: await toPersistentUrl(snapshot.currentSourceImageUrl ?? ''),
     selectedPresets,
     selectedSizes,
     customSizes,
@@ -62,7 +62,7 @@ async function describeExport(
 }
 
 /** Blob URLs become invalid when the page is closed. */
-const toLastingAddress = async (url: string) => (url.startsWith('blob:') ? readAsDataUrl(await loadImage(url)) : url);
+const toPersistentUrl = async (url: string) => (url.startsWith('blob:') ? readAsDataUrl(await loadImage(url)) : url);
 
 const toSettingsKey = ({ selectedPresets, selectedSizes, customSizes, processingOptions }: NewEntry) =>
   toDataKey([selectedPresets, selectedSizes ?? {}, customSizes ?? {}, processingOptions]);

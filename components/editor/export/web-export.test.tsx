@@ -6,7 +6,7 @@ import { getHistoryEntries } from '@/client/page-db/history-db';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
-import { paintPicture } from '@/lib/testing/test-images';
+import { paintImage } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -15,8 +15,8 @@ import { EXPORT_SUCCESS_EVENT } from './download-icon-pack';
 import { useIconPackExport } from './use-icon-pack-export';
 
 const editor = useEditorStore.getState;
-const SOURCE = paintPicture(32, 32, (context) => context.fillRect(4, 4, 20, 20));
-const downloads: { readonly name: string; readonly address: string }[] = [];
+const SOURCE = paintImage(32, 32, (context) => context.fillRect(4, 4, 20, 20));
+const downloads: { readonly name: string; readonly url: string }[] = [];
 const counted = vi.fn();
 
 beforeEach(async () => {
@@ -29,7 +29,7 @@ beforeEach(async () => {
   editor().setSelectedPresets(['chrome-extension']);
   downloads.length = 0;
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
-    downloads.push({ name: this.download, address: this.href });
+    downloads.push({ name: this.download, url: this.href });
   });
   counted.mockReset();
   window.addEventListener(EXPORT_SUCCESS_EVENT, counted);
@@ -50,10 +50,10 @@ async function startExport() {
 
 test('one archive is downloaded, and the export is remembered', async () => {
   const archive = vi.fn<(blob: Blob) => void>();
-  const createAddress = URL.createObjectURL;
+  const createObjectURL = URL.createObjectURL;
   vi.spyOn(URL, 'createObjectURL').mockImplementation((blob) => {
     if (blob instanceof Blob && blob.type === 'application/zip') archive(blob);
-    return createAddress(blob);
+    return createObjectURL(blob);
   });
   const toasts = await startExport();
   expect(downloads).toMatchObject([{ name: expect.stringMatching(/^glimbra-My-Logo-\d{8}\.zip$/) }]);
@@ -98,8 +98,8 @@ test("an export is never added to another user's history", async () => {
 });
 
 test('an image with a blob URL is stored with its data', async () => {
-  const address = URL.createObjectURL(await (await fetch(SOURCE)).blob());
-  editor().setUploadedImages([{ id: 'ai_1', file: null, preview: address }]);
+  const url = URL.createObjectURL(await (await fetch(SOURCE)).blob());
+  editor().setUploadedImages([{ id: 'ai_1', file: null, preview: url }]);
   await startExport();
   expect(await getHistoryEntries()).toMatchObject([{ imagePreview: SOURCE }]);
 });
@@ -137,8 +137,8 @@ test.each([
   ['seo-unknown', 'true', 0],
   ['landing', 'true', 0],
 ])('exports are counted only for tool pages, and only if allowed: %s, %s', async (referrer, isAllowed, count) => {
-  const address = location.href;
-  onTestFinished(() => history.replaceState(null, '', address));
+  const initialUrl = location.href;
+  onTestFinished(() => history.replaceState(null, '', initialUrl));
   history.replaceState(null, '', `?ref=${referrer}`);
   localStorage.setItem('privacy-analytics', isAllowed);
   await startExport();

@@ -17,19 +17,19 @@ interface StopBarProps extends Pick<GradientAreaProps, 'type' | 'stops'> {
   onDrag: (id: string) => void;
 }
 
-const THRESHOLD = 3;
+const DRAG_THRESHOLD_PX = 3;
 /** In milliseconds. A click this soon after a drag belongs to the drag. */
-const AFTER_DRAG = 100;
+const CLICK_GUARD_MS = 100;
 
 /** The stops from left to right. A click on the bar adds a stop, and dragging a handle moves one. */
 export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }: StopBarProps) {
   const t = useLanguage().t.iconGenerator.backgroundEditor.gradient;
   const bar = useRef<HTMLButtonElement>(null);
-  const follow = usePointerDrag();
+  const followPointer = usePointerDrag();
   const [dragging, setDragging] = useState(false);
   const justDragged = useRef(false);
-  const settling = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(settling.current), []);
+  const clickGuardTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(clickGuardTimer.current), []);
 
   const moveStop = useStableCallback((id: string, clientX: number) => {
     const box = bar.current?.getBoundingClientRect();
@@ -50,24 +50,24 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
     const { clientX, clientY } = event;
     let moving = false;
     const drag = (to: globalThis.PointerEvent) => {
-      const far = Math.max(Math.abs(to.clientX - clientX), Math.abs(to.clientY - clientY)) > THRESHOLD;
+      const far = Math.max(Math.abs(to.clientX - clientX), Math.abs(to.clientY - clientY)) > DRAG_THRESHOLD_PX;
       if (!moving && !far) return;
       if (!moving) {
         moving = true;
         justDragged.current = true;
-        clearTimeout(settling.current);
+        clearTimeout(clickGuardTimer.current);
         setDragging(true);
         onDrag(id);
       }
       moveStop(id, to.clientX);
     };
-    follow(event, drag, () => {
+    followPointer(event, drag, () => {
       if (!moving) return;
       setDragging(false);
       onSelect(id);
-      settling.current = setTimeout(() => {
+      clickGuardTimer.current = setTimeout(() => {
         justDragged.current = false;
-      }, AFTER_DRAG);
+      }, CLICK_GUARD_MS);
     });
   };
 

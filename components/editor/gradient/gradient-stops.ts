@@ -24,9 +24,9 @@ export function createStopAt(stops: Stops, position: number): GradientStop {
 
 /** Returns the middle of the widest gap between two stops. */
 export function findWidestGap(stops: Stops): number {
-  const places = sortGradientStops(stops).map(({ position }) => position);
-  const gaps = places.slice(1).map((right, index) => ({ left: places[index] ?? 0, right }));
-  const [widest] = gaps.toSorted((one, other) => other.right - other.left - (one.right - one.left));
+  const positions = sortGradientStops(stops).map(({ position }) => position);
+  const gaps = positions.slice(1).map((right, index) => ({ left: positions[index] ?? 0, right }));
+  const [widest] = gaps.toSorted((a, b) => b.right - b.left - (a.right - a.left));
   return widest ? (widest.left + widest.right) / 2 : 50;
 }
 

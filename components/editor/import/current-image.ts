@@ -43,11 +43,7 @@ export function toMaterialEntry(
 }
 
 /** Creates an entry for an image of which only the URL is known. */
-export function toAddressEntry(
-  url: string,
-  displayName: string | undefined,
-  file: File | null = null,
-): EditorImageEntry {
+export function toUrlEntry(url: string, displayName: string | undefined, file: File | null = null): EditorImageEntry {
   return { id: createRandomToken(), file, preview: url, sourceUrl: url, displayName };
 }
 
@@ -59,7 +55,7 @@ export function selectEditorMaterial(
   displayName?: string | null,
 ): void {
   if (url === useEditorStore.getState().currentSourceImageUrl) return;
-  const entry = toAddressEntry(url, displayName || `material-${id}`);
+  const entry = toUrlEntry(url, displayName || `material-${id}`);
   showChosenImages([entry], CLOUD_KINDS[kind].isGenerated ? { aiId: id } : { sourceId: id });
   if (isDesktopRuntime()) triggerRecentMaterialsUpdate();
   else touchMaterialLastUsed(id, kind); // also moves the image to the front of the list
@@ -67,5 +63,5 @@ export function selectEditorMaterial(
 
 /** Shows the image that was composed from layers in the segment dialog. */
 export function showSegmentedImage(url: string, id: string, displayName?: string | null): void {
-  showImages([toAddressEntry(url, displayName || undefined)], { aiId: id });
+  showImages([toUrlEntry(url, displayName || undefined)], { aiId: id });
 }

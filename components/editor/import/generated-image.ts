@@ -4,9 +4,9 @@ import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { getAddressedMaterialId, isDesktopMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl, isDesktopMaterialId } from '@/lib/materials/material-url';
 import { useEditorStore } from '@/stores/editor';
-import { showImages, toAddressEntry, toMaterialEntry } from './current-image';
+import { showImages, toMaterialEntry, toUrlEntry } from './current-image';
 
 interface GeneratedImage {
   readonly url: string;
@@ -27,33 +27,33 @@ export async function handleGeneratedImage(
   const account = captureAccount();
   const { uploadedImages: before } = useEditorStore.getState();
   const isWanted = () => account.isCurrent() && useEditorStore.getState().uploadedImages === before;
-  if (!isDesktopRuntime()) return showFromAddress(image);
+  if (!isDesktopRuntime()) return showFromUrl(image);
   try {
-    const material = (await findStoredImage(image)) ?? (await keepGeneratedImage(image, account));
+    const material = (await findStoredImage(image)) ?? (await storeGeneratedImage(image, account));
     if (isWanted()) showImages([toMaterialEntry(material, image.name)], { sourceId: material.id, aiId: id });
     triggerRecentMaterialsUpdate();
   } catch (error) {
     console.error('[Desktop] Failed to persist generated AI image locally:', error);
-    if (isWanted()) showFromAddress(image);
+    if (isWanted()) showFromUrl(image);
   }
 }
 
-function showFromAddress(image: GeneratedImage): void {
+function showFromUrl(image: GeneratedImage): void {
   const { url, bytes, id, name } = image;
   const file = bytes && new File([bytes], toFileName(image), { type: bytes.type });
-  showImages([toAddressEntry(url, name, file)], { aiId: id });
+  showImages([toUrlEntry(url, name, file)], { aiId: id });
 }
 
 /** Finds the copy on this device, which is available at once, and offline. */
 async function findStoredImage({ url, id }: GeneratedImage): Promise<DesktopMaterial | null> {
-  const storedId = getAddressedMaterialId(url) ?? (isDesktopMaterialId(id) ? id : null);
+  const storedId = getMaterialIdFromUrl(url) ?? (isDesktopMaterialId(id) ? id : null);
   if (!storedId) return (await getDesktopBridge()?.sync.getMaterialByRemoteId(id)) ?? null;
   const stored = await findMaterial(storedId);
   if (!stored) throw new Error('Desktop material not found');
   return stored;
 }
 
-async function keepGeneratedImage(
+async function storeGeneratedImage(
   image: GeneratedImage,
   { expectedNamespace }: AccountScope,
 ): Promise<DesktopMaterial> {

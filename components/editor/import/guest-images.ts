@@ -3,7 +3,7 @@ import { findMaterial } from '@/client/materials/find-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { toUserNamespace } from '@/desktop/shared/status';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
 import { toMaterialEntry } from './current-image';
 
@@ -22,7 +22,7 @@ export function useImagesOfGuest(userId: string | null, replaceImage: ImageRepla
   useEffect(() => {
     if (!userId) return;
     for (const image of images) {
-      const id = getAddressedMaterialId(image.preview);
+      const id = getMaterialIdFromUrl(image.preview);
       if (!id || copying.has(id)) continue;
       copying.add(id);
       copyForeignImage(image, id, userId)

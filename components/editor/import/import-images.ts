@@ -11,7 +11,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { removeExtension } from '@/lib/utils/file-name';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
-import { showChosenImages, toAddressEntry, toMaterialEntry } from './current-image';
+import { showChosenImages, toMaterialEntry, toUrlEntry } from './current-image';
 
 const MAX_FILES = 10;
 
@@ -44,7 +44,7 @@ export async function importImageFiles(files: readonly File[]): Promise<void> {
 async function importEntryInPage(file: File, account: AccountScope): Promise<EditorImageEntry> {
   const { importFileInPage } = await import('@/client/materials/import-in-page');
   const { id, url } = await importFileInPage(file, { account });
-  return { ...toAddressEntry(url, removeExtension(file.name)), id };
+  return { ...toUrlEntry(url, removeExtension(file.name)), id };
 }
 
 /** Lets the user choose files in the system's dialog. */

@@ -3,7 +3,7 @@ import { captureAccount } from '@/client/account/account-scope';
 import { canSyncToCloud, useCanSyncToCloud } from '@/client/materials/cloud-access';
 import { loadImage } from '@/client/materials/fetch-image';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
-import { isLocalImageId } from '@/lib/materials/material-address';
+import { isLocalImageId } from '@/lib/materials/material-url';
 import { fetchCloudSyncAllowed } from '@/lib/preferences/server-preferences';
 import { extensionOfMimeType } from '@/lib/utils/image/image-format';
 import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
@@ -47,7 +47,7 @@ async function sendToAccount(
   onForbidden: () => void,
 ): Promise<void> {
   const account = captureAccount();
-  const { isImageWaiting } = await import('@/client/page-db/materials-db');
+  const { isUploadPending: isImageWaiting } = await import('@/client/page-db/materials-db');
   if (await isImageWaiting(id, account.userId).catch(() => false)) return; // the import has already queued the upload
   // Without a response, the setting stored on this device applies, and the import queues the upload.
   await fetchCloudSyncAllowed(account.expectedNamespace).catch(() => undefined);

@@ -3,7 +3,7 @@ import { loadImage } from '@/client/materials/fetch-image';
 import { removeExtension } from '@/lib/utils/file-name';
 import { useEditorStore } from '@/stores/editor';
 import { selectedSizesFromArrays } from '@/stores/selected-sizes';
-import { showImages, toAddressEntry } from './current-image';
+import { showImages, toUrlEntry } from './current-image';
 
 /** Restores the editor to its state at an earlier export. Changes nothing when the image can't be loaded. */
 export async function restoreHistoryEntry(record: HistoryGenerationRecord): Promise<void> {
@@ -12,7 +12,7 @@ export async function restoreHistoryEntry(record: HistoryGenerationRecord): Prom
   try {
     const blob = await loadImage(imagePreview);
     const file = new File([blob], imageName, { type: blob.type });
-    const entry = toAddressEntry(imagePreview, removeExtension(imageName) || undefined, file);
+    const entry = toUrlEntry(imagePreview, removeExtension(imageName) || undefined, file);
     showImages([entry], { sourceId: sourceImageId || null, aiId: aiGeneratedImageId || null });
     editor.setSelectedPresets([...record.selectedPresets]);
     if (record.selectedSizes) editor.setSelectedSizes(selectedSizesFromArrays(record.selectedSizes));

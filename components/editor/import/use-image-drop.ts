@@ -4,12 +4,12 @@ import { isEditableText } from '../editable-text';
 import { useImageImport } from './use-image-import';
 
 /** `dragleave` also fires between two elements, but then a `dragover` follows at once and restarts the timer. */
-const AFTER_LEAVE_MS = 150;
+const HIDE_AFTER_LEAVE_MS = 150;
 /**
  * A drag over a closing dialog ends without `dragleave`. This delay is long because a pointer at rest may send no
  * events.
  */
-const AFTER_SILENCE_MS = 2000;
+const HIDE_AFTER_IDLE_MS = 2000;
 
 /**
  * Imports images that are dropped anywhere on the window, and returns whether files are being dragged over it. When
@@ -18,27 +18,27 @@ const AFTER_SILENCE_MS = 2000;
 export function useImageDrop(isActive: boolean): boolean {
   const [isDragging, setIsDragging] = useState(false);
   const { importFiles } = useImageImport();
-  const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const hideTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const hideAfter = (milliseconds: number) => {
-    clearTimeout(hiding.current);
-    hiding.current = setTimeout(setIsDragging, milliseconds, false);
+    clearTimeout(hideTimer.current);
+    hideTimer.current = setTimeout(setIsDragging, milliseconds, false);
   };
   const move = useEffectEvent((event: DragEvent) => {
     // `dragenter` also has to be cancelled: it decides whether a drop is accepted until the next `dragover`, which may
     // never arrive after a dialog has closed under the files.
-    keepPage(event);
+    preventNavigation(event);
     if (!hasFiles(event.dataTransfer)) return;
     setIsDragging(true);
-    hideAfter(AFTER_SILENCE_MS);
+    hideAfter(HIDE_AFTER_IDLE_MS);
   });
-  const leave = useEffectEvent(() => hideAfter(AFTER_LEAVE_MS));
+  const leave = useEffectEvent(() => hideAfter(HIDE_AFTER_LEAVE_MS));
   const drop = useEffectEvent((event: DragEvent) => {
-    clearTimeout(hiding.current);
+    clearTimeout(hideTimer.current);
     setIsDragging(false);
     // Another drop area, such as the strip of recent materials, has already taken the files.
     if (event.defaultPrevented) return;
-    keepPage(event);
+    preventNavigation(event);
     const images = getDraggedFiles(event.dataTransfer);
     if (isActive && images.length > 0) void importFiles(images);
   });
@@ -64,7 +64,7 @@ export function useImageDrop(isActive: boolean): boolean {
     );
     document.addEventListener('drop', (event) => drop(event), { signal });
     return () => {
-      clearTimeout(hiding.current);
+      clearTimeout(hideTimer.current);
       listeners.abort();
     };
   }, []);
@@ -73,6 +73,6 @@ export function useImageDrop(isActive: boolean): boolean {
 }
 
 /** Prevents the browser's default action, except for text that is dragged into a text field. */
-function keepPage(event: DragEvent): void {
+function preventNavigation(event: DragEvent): void {
   if (hasFiles(event.dataTransfer) || !isEditableText(event.target)) event.preventDefault();
 }

@@ -76,16 +76,16 @@ function useHole(step: TutorialStep) {
 
   useEffect(() => {
     let frame = 0;
-    const follow = () => {
+    const scheduleMeasure = () => {
       cancelAnimationFrame(frame);
       frame = requestAnimationFrame(measure);
     };
-    window.addEventListener('scroll', follow, true);
-    window.addEventListener('resize', follow);
+    window.addEventListener('scroll', scheduleMeasure, true);
+    window.addEventListener('resize', scheduleMeasure);
     return () => {
       cancelAnimationFrame(frame);
-      window.removeEventListener('scroll', follow, true);
-      window.removeEventListener('resize', follow);
+      window.removeEventListener('scroll', scheduleMeasure, true);
+      window.removeEventListener('resize', scheduleMeasure);
     };
   }, [measure]);
 

@@ -131,17 +131,17 @@ interface StepPartProps {
 }
 
 function StepHeader({ step, isCompact }: StepPartProps) {
-  const Picture = step.picture;
-  const pictureSize = isCompact ? 'size-9' : 'size-12';
+  const Icon = step.icon;
+  const logoSize = isCompact ? 'size-9' : 'size-12';
   return (
     <div className="flex flex-col items-center text-center">
       <div
         className={cn('flex items-center justify-center rounded-float bg-control', isCompact ? 'size-14' : 'size-20')}
       >
-        {Picture ? (
-          <Picture strokeWidth={1.5} className={cn('text-fg-muted', isCompact ? 'size-7' : 'size-9')} />
+        {Icon ? (
+          <Icon strokeWidth={1.5} className={cn('text-fg-muted', isCompact ? 'size-7' : 'size-9')} />
         ) : (
-          <img src="/logo.png" alt="Glimbra" draggable={false} className={pictureSize} />
+          <img src="/logo.png" alt="Glimbra" draggable={false} className={logoSize} />
         )}
       </div>
       <div className={cn('flex items-center gap-2', isCompact ? 'mt-3' : 'mt-4')}>

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { shouldShowTutorial } from '@/client/onboarding/tutorial-completion';
 import { type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useSessionStore } from '@/stores/session';
@@ -87,7 +87,7 @@ test('leads through the visible parts, and remembers that it was finished', asyn
 test('a tutorial skipped by a signed-in user is not shown on their other devices either', async () => {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': ({ method }) => sampleAnswer(method === 'POST' ? {} : { preferences: {} }),
+    'api.request': ({ method }) => sampleResponse(method === 'POST' ? {} : { preferences: {} }),
   });
   useSessionStore.getState().hydrateFromSSR(sampleSession('ada'));
   await render(<Editor parts={[]} />);
@@ -100,7 +100,7 @@ test('a tutorial skipped by a signed-in user is not shown on their other devices
   localStorage.clear();
   useSessionStore.getState().clearSession();
   await new Promise(requestAnimationFrame);
-  host.answer('api.request', sampleAnswer({ preferences: { tutorial_completed: saved } }));
+  host.respond('api.request', sampleResponse({ preferences: { tutorial_completed: saved } }));
   useSessionStore.getState().setSession(sampleSession('ada'));
   await vi.waitFor(() => expect(shouldShowTutorial()).toBe(false));
 });
@@ -110,7 +110,7 @@ test('a tutorial finished while the service is down is saved to the account late
   const signIn = () => useSessionStore.getState().setSession(sampleSession('ada'));
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
-    'api.request': ({ method }) => sampleAnswer({ preferences: {} }, method === 'POST' ? 503 : 200),
+    'api.request': ({ method }) => sampleResponse({ preferences: {} }, method === 'POST' ? 503 : 200),
   });
   signIn();
   await render(<Editor parts={[]} />);
@@ -120,9 +120,9 @@ test('a tutorial finished while the service is down is saved to the account late
 
   useSessionStore.getState().clearSession();
   const sent: RemoteApiRequest[] = [];
-  host.answer('api.request', async (request) => {
+  host.respond('api.request', async (request) => {
     sent.push(request);
-    return sampleAnswer({ preferences: {} });
+    return sampleResponse({ preferences: {} });
   });
   signIn();
   await vi.waitFor(() => expect(JSON.stringify(sent)).toMatch(/POST.*tutorial_completed.*completedVersion/));

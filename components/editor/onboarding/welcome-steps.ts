@@ -23,7 +23,7 @@ interface WelcomeFeature {
 
 export interface WelcomeStep {
   /** Null for the first step, which shows the logo. */
-  readonly picture: LucideIcon | null;
+  readonly icon: LucideIcon | null;
   readonly title: string;
   readonly badge?: string;
   readonly description: string;
@@ -39,7 +39,7 @@ export function getWelcomeSteps({
 }: UiDictionary['onboarding']['welcome']): readonly WelcomeStep[] {
   return [
     {
-      picture: null,
+      icon: null,
       ...intro,
       features: [
         { icon: Palette, ...intro.features.freeEditor },
@@ -48,7 +48,7 @@ export function getWelcomeSteps({
       ],
     },
     {
-      picture: SlidersHorizontal,
+      icon: SlidersHorizontal,
       ...step1,
       features: [
         { icon: Shapes, ...step1.features.advancedEditing },
@@ -57,7 +57,7 @@ export function getWelcomeSteps({
       ],
     },
     {
-      picture: CloudUpload,
+      icon: CloudUpload,
       ...step2,
       features: [
         { icon: Check, ...step2.features.secureVault },
@@ -66,7 +66,7 @@ export function getWelcomeSteps({
       ],
     },
     {
-      picture: WandSparkles,
+      icon: WandSparkles,
       ...step3,
       features: [
         { icon: SwatchBook, ...step3.features.textToVision },

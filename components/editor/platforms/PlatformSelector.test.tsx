@@ -17,7 +17,7 @@ const presets = getAllPresets();
 function Sidebar({ chosen }: { chosen: readonly string[] }) {
   const [selected, setSelected] = useState(chosen);
   const toggle = (name: string) =>
-    setSelected((names) => (names.includes(name) ? names.filter((other) => other !== name) : [...names, name]));
+    setSelected((names) => (names.includes(name) ? names.filter((item) => item !== name) : [...names, name]));
   return (
     <div data-testid="sidebar" style={{ width: 320, height: 180, overflowY: 'auto' }}>
       <PlatformSelector presets={presets} selectedPresets={selected} onTogglePreset={toggle} />

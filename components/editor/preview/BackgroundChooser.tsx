@@ -24,14 +24,14 @@ export function BackgroundChooser({ backdrop, onChange }: BackgroundChooserProps
         />
       </PopoverTrigger>
       <PopoverContent align="start" className="flex gap-1 p-1.5">
-        {PREVIEW_BACKDROPS.map((other) => (
+        {PREVIEW_BACKDROPS.map((option) => (
           <IconButton
-            key={other.value}
-            label={names[other.key]}
-            aria-pressed={other === backdrop}
-            icon={<Swatch backdrop={other} />}
-            onClick={() => onChange?.(other.value)}
-            className={cn(other === backdrop && 'bg-control-press')}
+            key={option.value}
+            label={names[option.key]}
+            aria-pressed={option === backdrop}
+            icon={<Swatch backdrop={option} />}
+            onClick={() => onChange?.(option.value)}
+            className={cn(option === backdrop && 'bg-control-press')}
           />
         ))}
       </PopoverContent>

@@ -14,7 +14,7 @@ interface GradientHandlesProps {
 
 /** Covers a gradient layer, so that a drag anywhere on the layer aims its gradient. */
 export function GradientHandles({ layer, options, onChange, scale }: GradientHandlesProps) {
-  const drag = usePointerDrag({ secondFinger: 'ends-drag' });
+  const followPointer = usePointerDrag({ secondFinger: 'ends-drag' });
   const aim = useStableCallback((box: DOMRect, x: number, y: number) => {
     onChange(aimGradient(options, layer, box, x, y));
   });
@@ -26,7 +26,7 @@ export function GradientHandles({ layer, options, onChange, scale }: GradientHan
     const box = event.currentTarget.getBoundingClientRect();
     // A touch may be the start of a pinch, so it aims the gradient only once it moves.
     if (event.pointerType !== 'touch') aim(box, event.clientX, event.clientY);
-    drag(event, (move) => aim(box, move.clientX, move.clientY));
+    followPointer(event, (move) => aim(box, move.clientX, move.clientY));
   };
   const isLinear = layer.type === 'linear-gradient';
   return (

@@ -13,7 +13,7 @@ import { RenderedViews } from './RenderedViews';
 import { Stage } from './Stage';
 import { fitStage, STAGE_SIDE } from './stage-size';
 import { type FileActionProps, useFileActions } from './use-file-actions';
-import { useLivePicture } from './use-live-picture';
+import { useLiveImage } from './use-live-image';
 import { useSourceDataUrl } from './use-source-data-url';
 import { useZoomGestures } from './use-zoom-gestures';
 
@@ -41,7 +41,7 @@ export interface ImagePreviewProps extends FileActionProps {
 const NO_PRESETS: readonly PlatformPreset[] = [];
 
 /** Pixels reserved for the editor's header and the preview's toolbar, above the scroll area. */
-const HEADS = 64 + 56;
+const HEADERS_HEIGHT = 64 + 56;
 
 export function ImagePreview(props: ImagePreviewProps) {
   const {
@@ -58,7 +58,7 @@ export function ImagePreview(props: ImagePreviewProps) {
   useZoomGestures(area, zoom, setZoom);
   const scale = (zoom / 100) * fitStage(size);
   const density = scale * window.devicePixelRatio;
-  const picture = useLivePicture(imagePreview, (STAGE_SIDE * density * options.iconScale) / 100);
+  const image = useLiveImage(imagePreview, (STAGE_SIDE * density * options.iconScale) / 100);
   const loadSource = useSourceDataUrl(imagePreview);
   const backdrop = findBackdrop(props.previewBackground);
   const fileActions = useFileActions(props);
@@ -86,11 +86,11 @@ export function ImagePreview(props: ImagePreviewProps) {
           <div
             ref={area}
             className="flex h-full overflow-auto p-8 transition-[max-height] duration-(--duration-size)"
-            style={showsTiles ? undefined : { maxHeight: `calc(100dvh - ${HEADS + aiGeneratorHeight}px)` }}
+            style={showsTiles ? undefined : { maxHeight: `calc(100dvh - ${HEADERS_HEIGHT + aiGeneratorHeight}px)` }}
           >
             {mode === 'css' ? (
               <Stage {...stage}>
-                <LiveIcon picture={picture} options={options} density={density} />
+                <LiveIcon image={image} options={options} density={density} />
                 {onChange && gradientLayer && (
                   <GradientHandles layer={gradientLayer} options={options} onChange={onChange} scale={scale} />
                 )}

@@ -5,23 +5,23 @@ import { paintLongShadow } from '@/lib/generator/scene/long-shadow-image';
 import { STAGE_SIDE } from './stage-size';
 
 /** The compositor's minimum drawing size, on which the number of a shadow's copies depends. */
-const DRAWING_SIDE = 1024;
+const MIN_CANVAS_SIDE = 1024;
 
 interface LongShadowProps {
-  readonly picture: HTMLImageElement;
+  readonly image: HTMLImageElement;
   readonly options: ProcessingOptions;
   /** Pixels on the screen for each pixel of the stage. */
   readonly density: number;
 }
 
-export function LongShadow({ picture, options, density }: LongShadowProps) {
+export function LongShadow({ image, options, density }: LongShadowProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const pixels = STAGE_SIDE * (density > 1 ? 2 : 1);
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
     context?.clearRect(0, 0, pixels, pixels);
-    if (context) paintLongShadow(context, picture, options, DRAWING_SIDE);
-  }, [picture, pixels, ...listParts(options)]);
+    if (context) paintLongShadow(context, image, options, MIN_CANVAS_SIDE);
+  }, [image, pixels, ...listParts(options)]);
   return <canvas ref={canvas} width={pixels} height={pixels} className="size-full" />;
 }
 

@@ -1,23 +1,23 @@
 // Makes smaller copies of images because scaling a large one would block the page for too long.
 import { createBitmapFile } from '@/lib/utils/image/bitmap-file';
 import { decodeImage } from '@/lib/utils/image/decode-image';
-import type { WorkerAnswer } from '@/lib/utils/worker-pool';
+import type { WorkerResponse } from '@/lib/utils/worker-pool';
 
 /** Each copy halves the previous one, so that every pixel of the image counts. */
 const COPY_SIDES = [1024, 512, 256, 128];
 
-self.onmessage = async ({ data }: MessageEvent<Blob>) => self.postMessage(await answer(data));
+self.onmessage = async ({ data }: MessageEvent<Blob>) => self.postMessage(await respond(data));
 
-async function answer(file: Blob): Promise<WorkerAnswer<readonly Blob[]>> {
+async function respond(file: Blob): Promise<WorkerResponse<readonly Blob[]>> {
   try {
-    return { result: await copyPicture(file) };
+    return { result: await createSmallerCopies(file) };
   } catch (error) {
     return { error };
   }
 }
 
 /** Returns the copies, the largest first. */
-async function copyPicture(file: Blob): Promise<readonly Blob[]> {
+async function createSmallerCopies(file: Blob): Promise<readonly Blob[]> {
   let last = await decodeImage(file);
   const { width, height } = last;
   const side = Math.max(width, height);

@@ -32,6 +32,8 @@ export function aimGradient(
   const index = options.backgroundLayers.findIndex(({ id, visible }) => id === layer.id && visible !== false);
   return {
     ...options,
-    backgroundLayers: options.backgroundLayers.map((other, at) => (at === index ? { ...other, ...change } : other)),
+    backgroundLayers: options.backgroundLayers.map((item, itemIndex) =>
+      itemIndex === index ? { ...item, ...change } : item,
+    ),
   };
 }

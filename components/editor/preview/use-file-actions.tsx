@@ -22,9 +22,9 @@ export interface FileAction {
 export function useFileActions({ onOpenEdit, onSaveEdit, onExportPng }: FileActionProps): readonly FileAction[] {
   const texts = useLanguage().t.iconGenerator.preview.fileMenu;
   const { vectorize } = useImageTools();
-  const open = useOffer(onOpenEdit);
-  const save = useOffer(onSaveEdit);
-  const exportPng = useOffer(onExportPng);
+  const open = useStableAction(onOpenEdit);
+  const save = useStableAction(onSaveEdit);
+  const exportPng = useStableAction(onExportPng);
   return useMemo(() => {
     const actions: readonly (FileAction | null)[] = [
       open && { id: 'open', icon: <FolderOpen />, label: texts.openEdit, run: open },
@@ -41,7 +41,7 @@ export function useFileActions({ onOpenEdit, onSaveEdit, onExportPng }: FileActi
   }, [texts, vectorize, open, save, exportPng]);
 }
 
-function useOffer(action: (() => void) | undefined): (() => void) | null {
+function useStableAction(action: (() => void) | undefined): (() => void) | null {
   const run = useStableCallback(() => action?.());
   return action ? run : null;
 }

@@ -1,6 +1,6 @@
 import { type DependencyList, useEffect, useRef } from 'react';
 
-const DELAY = 100;
+const DEBOUNCE_MS = 100;
 
 /**
  * Debounces slow work and runs one job at a time. A newer change or an unmount aborts running and pending jobs: `work`
@@ -13,7 +13,7 @@ export function useLatestJob(work: (signal: AbortSignal) => Promise<void>, chang
     const { signal } = job;
     const timer = setTimeout(() => {
       queue.current = queue.current.then(() => (signal.aborted ? undefined : work(signal)));
-    }, DELAY);
+    }, DEBOUNCE_MS);
     return () => {
       clearTimeout(timer);
       job.abort();

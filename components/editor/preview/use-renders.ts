@@ -31,7 +31,9 @@ interface RenderRequest {
 
 /** Renders the icon with the compositor. Null until all renders are ready. */
 export function useRenders({ options, presets, loadSource }: RenderRequest): Renders | null {
-  const [made, setMade] = useState<{ readonly for: readonly unknown[]; readonly renders: Renders } | null>(null);
+  const [rendered, setRendered] = useState<{ readonly changes: readonly unknown[]; readonly renders: Renders } | null>(
+    null,
+  );
   const changes = [options, presets, loadSource];
 
   useLatestJob(async (signal) => {
@@ -56,7 +58,7 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
           return names.map((name) => [name, url] as const);
         }),
       );
-      setMade({ for: changes, renders });
+      setRendered({ changes, renders });
     } catch (error) {
       console.error('Preview render error:', error);
     }
@@ -64,13 +66,13 @@ export function useRenders({ options, presets, loadSource }: RenderRequest): Ren
 
   useEffect(() => {
     return () => {
-      for (const url of new Set(made?.renders.values())) URL.revokeObjectURL(url);
+      for (const url of new Set(rendered?.renders.values())) URL.revokeObjectURL(url);
     };
-  }, [made]);
+  }, [rendered]);
 
-  const isCurrent = made?.for.every((change, index) => change === changes[index]);
-  if (made && !isCurrent) setMade(null);
-  return isCurrent ? (made?.renders ?? null) : null;
+  const isCurrent = rendered?.changes.every((change, index) => change === changes[index]);
+  if (rendered && !isCurrent) setRendered(null);
+  return isCurrent ? (rendered?.renders ?? null) : null;
 }
 
 /** Lists the sizes, each with the style on the background that its platform requires. */
@@ -84,17 +86,17 @@ function listSizes(presets: readonly PlatformPreset[], options: ProcessingOption
 }
 
 /** Enough to keep all cores busy, and few enough to be done soon when a newer change makes them useless. */
-const TASKS_AT_ONCE = 16;
+const MAX_CONCURRENT_TASKS = 16;
 
 async function runTasks(tasks: readonly RenderTask[], signal: AbortSignal) {
   const files: (readonly [names: readonly string[], file: Blob])[] = [];
-  const waiting = tasks.values();
-  const work = async () => {
-    for (const { names, render } of waiting) {
+  const queue = tasks.values();
+  const runNext = async () => {
+    for (const { names, render } of queue) {
       if (signal.aborted) return;
       files.push([names, await render()]);
     }
   };
-  await Promise.all(Array.from({ length: TASKS_AT_ONCE }, work));
+  await Promise.all(Array.from({ length: MAX_CONCURRENT_TASKS }, runNext));
   return files;
 }

@@ -13,32 +13,32 @@ export function useZoomGestures(
 ): void {
   const step = useStableCallback((steps: 1 | -1) => setZoom(changeZoom(zoom, steps)));
   useEffect(() => {
-    let way = 0;
-    const follow = (length: number) => {
-      way = Math.sign(length) === Math.sign(way) ? way + length : length;
-      if (Math.abs(way) < STEP_LENGTH) return;
-      step(way < 0 ? 1 : -1);
-      way = 0;
+    let total = 0;
+    const accumulate = (length: number) => {
+      total = Math.sign(length) === Math.sign(total) ? total + length : length;
+      if (Math.abs(total) < STEP_LENGTH) return;
+      step(total < 0 ? 1 : -1);
+      total = 0;
     };
-    const turn = (event: WheelEvent) => {
+    const handleWheel = (event: WheelEvent) => {
       if (!event.ctrlKey) return;
       event.preventDefault();
-      follow(event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? event.deltaY : event.deltaY * STEP_LENGTH);
+      accumulate(event.deltaMode === WheelEvent.DOM_DELTA_PIXEL ? event.deltaY : event.deltaY * STEP_LENGTH);
     };
     let distance = 0;
-    const pinch = (event: TouchEvent) => {
-      const [one, other] = event.touches;
-      if (!one || !other) return;
+    const handlePinch = (event: TouchEvent) => {
+      const [first, second] = event.touches;
+      if (!first || !second) return;
       event.preventDefault();
       const before = distance;
-      distance = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
-      if (event.type === 'touchmove') follow(before - distance);
+      distance = Math.hypot(first.clientX - second.clientX, first.clientY - second.clientY);
+      if (event.type === 'touchmove') accumulate(before - distance);
     };
     const listeners = new AbortController();
     const options = { passive: false, signal: listeners.signal };
-    area.current?.addEventListener('wheel', turn, options);
-    area.current?.addEventListener('touchstart', pinch, options);
-    area.current?.addEventListener('touchmove', pinch, options);
+    area.current?.addEventListener('wheel', handleWheel, options);
+    area.current?.addEventListener('touchstart', handlePinch, options);
+    area.current?.addEventListener('touchmove', handlePinch, options);
     return () => listeners.abort();
   }, [area, step]);
 }

@@ -51,12 +51,12 @@ export function AccountDialogs({ account: { user }, credits, workspaces, onSignO
               <UserSettingsDialogWithTutorial {...control} currentName={user.name} workspaces={workspaces} />
             )}
           </FlagDialog>
-          <FlagDialog name="credits" onClose={credits.forgetTopup}>
+          <FlagDialog name="credits" onClose={credits.clearTopup}>
             {(control) => (
               <CreditsDialog
                 {...control}
                 openTopupOnOpen={credits.isTopupWanted}
-                onTopupAutoOpenHandled={credits.forgetTopup}
+                onTopupAutoOpenHandled={credits.clearTopup}
               />
             )}
           </FlagDialog>

@@ -4,18 +4,18 @@ import { useLabelTexts } from '@/i18n';
 import { useSessionStore } from '@/stores/session';
 
 /** The longest that a slow service may block the features that need no account. */
-const PATIENCE_MS = 4000;
+const SESSION_TIMEOUT_MS = 4000;
 
 /** Covers the editor at startup until the session is known. */
 export function EditorLoadingOverlay() {
-  const isFirstAnswerMissing = useSessionStore(({ hasInitialized }) => !hasInitialized);
+  const isSessionUnknown = useSessionStore(({ hasInitialized }) => !hasInitialized);
   const { loadingEditor } = useLabelTexts();
-  const [isPatient, setPatient] = useState(true);
+  const [isWaiting, setWaiting] = useState(true);
   useEffect(() => {
-    const timer = setTimeout(() => setPatient(false), PATIENCE_MS);
+    const timer = setTimeout(() => setWaiting(false), SESSION_TIMEOUT_MS);
     return () => clearTimeout(timer);
   }, []);
-  if (!isFirstAnswerMissing || !isPatient) return null;
+  if (!isSessionUnknown || !isWaiting) return null;
   return (
     <div
       role="status"

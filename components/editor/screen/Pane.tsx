@@ -14,7 +14,7 @@ export function Pane({ name, workspaces: { mode, isVisited }, children }: PanePr
   const pane = useRef<HTMLDivElement>(null);
   const isHidden = name !== mode;
   useLayoutEffect(() => {
-    if (!isHidden && pane.current) endOpenings(pane.current);
+    if (!isHidden && pane.current) finishOpeningAnimations(pane.current);
   }, [isHidden]);
   return (
     <div ref={pane} data-workspace-pane={name} hidden={isHidden} className="flex min-w-0 flex-1">
@@ -24,7 +24,7 @@ export function Pane({ name, workspaces: { mode, isVisited }, children }: PanePr
 }
 
 /** Ends opening animations, which would otherwise replay whenever the pane is shown again. */
-function endOpenings(pane: HTMLElement): void {
+function finishOpeningAnimations(pane: HTMLElement): void {
   for (const animation of pane.getAnimations({ subtree: true })) {
     if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();
   }

@@ -22,14 +22,14 @@ afterEach(() => vi.restoreAllMocks());
 test.each([
   ['a guest', null, true],
   ['a signed-in user', { user: { id: 'ada' }, session: {} }, false],
-])('shows no welcome dialog while the service fails, and recognises %s afterwards', async (_, answer, greeted) => {
+])('shows no welcome dialog while the service fails, and recognises %s afterwards', async (_, body, greeted) => {
   const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('', { status: 503 }));
   await render(<Greeting />, { wrapper: TestLanguage });
   await refetchSession();
   await expect.poll(() => useSessionStore.getState().hasInitialized).toBe(true);
   expect(isGreeted()).toBe(false);
 
-  ask.mockImplementation(async () => Response.json(answer));
+  ask.mockImplementation(async () => Response.json(body));
   await refetchSession();
   await expect.poll(isGreeted).toBe(greeted);
   if (greeted) await page.getByRole('dialog').getByRole('button').first().findElement();

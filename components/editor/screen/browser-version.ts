@@ -15,7 +15,7 @@ export const BROWSER_MINIMUM_VERSIONS: Readonly<Record<Exclude<BrowserName, 'oth
 };
 
 /** The first match counts because most browsers also name others. */
-const SIGNS: readonly (readonly [Exclude<BrowserName, 'other'>, RegExp])[] = [
+const USER_AGENT_PATTERNS: readonly (readonly [Exclude<BrowserName, 'other'>, RegExp])[] = [
   ['edge', /Edg\/(\d+)/],
   ['chrome', /(?:Chrome|Chromium)\/(\d+)/],
   ['firefox', /Firefox\/(\d+)/],
@@ -23,8 +23,8 @@ const SIGNS: readonly (readonly [Exclude<BrowserName, 'other'>, RegExp])[] = [
 ];
 
 export function readBrowserVersion(userAgent: string): BrowserVersion {
-  for (const [name, sign] of SIGNS) {
-    const [, version] = sign.exec(userAgent) ?? [];
+  for (const [name, pattern] of USER_AGENT_PATTERNS) {
+    const [, version] = pattern.exec(userAgent) ?? [];
     if (version) return { name, version: Number(version) };
   }
   return { name: 'other', version: 0 };

@@ -10,7 +10,7 @@ export function useCreditsDialog() {
   }, []);
   const openCreditsDialog = useCallback(() => open(false), [open]);
   const openCreditsTopup = useCallback(() => open(true), [open]);
-  const forgetTopup = useCallback(() => setIsTopupWanted(false), []);
+  const clearTopup = useCallback(() => setIsTopupWanted(false), []);
 
   // Components that don't get these callbacks request the top-up through the store.
   const isTopupRequested = useUiStore(({ dialogs }) => dialogs.topup);
@@ -21,8 +21,8 @@ export function useCreditsDialog() {
   }, [isTopupRequested, openCreditsTopup]);
 
   return useMemo(
-    () => ({ isTopupWanted, openCreditsDialog, openCreditsTopup, forgetTopup }),
-    [isTopupWanted, openCreditsDialog, openCreditsTopup, forgetTopup],
+    () => ({ isTopupWanted, openCreditsDialog, openCreditsTopup, clearTopup }),
+    [isTopupWanted, openCreditsDialog, openCreditsTopup, clearTopup],
   );
 }
 

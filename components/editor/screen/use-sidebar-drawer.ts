@@ -8,14 +8,14 @@ const STORAGE_KEY = 'glimbra-sidebar-collapsed';
 export function useSidebarDrawer(): () => void {
   useEffect(() => {
     const query = matchMedia(NARROW);
-    const follow = () => {
+    const update = () => {
       const { setIsSmallScreen, setSidebarCollapsed } = useUiStore.getState();
       setIsSmallScreen(query.matches);
       setSidebarCollapsed(query.matches && readWasCollapsed());
     };
-    follow();
-    query.addEventListener('change', follow);
-    return () => query.removeEventListener('change', follow);
+    update();
+    query.addEventListener('change', update);
+    return () => query.removeEventListener('change', update);
   }, []);
 
   return useCallback(() => {

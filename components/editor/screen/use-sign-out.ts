@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useSignOutHere } from '@/components/account';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
-import { isLocalImageId } from '@/lib/materials/material-address';
+import { isLocalImageId } from '@/lib/materials/material-url';
 import { useEditorStore } from '@/stores/editor';
 import { useUiStore } from '@/stores/ui';
 import { getUnsavedWorks } from '@/stores/unsaved-work';

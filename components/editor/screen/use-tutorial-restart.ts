@@ -8,20 +8,20 @@ const WORKSPACE_DELAY_MS = 500;
 /** Returns a function that restarts the tutorial in the workspace that it explains. */
 export function useTutorialRestart({ mode, changeMode }: Workspaces): () => void {
   const { startTutorial } = useTutorial();
-  const [isAwaited, setAwaited] = useState(false);
+  const [isRestartPending, setRestartPending] = useState(false);
 
   useEffect(() => {
-    if (!isAwaited || mode !== 'app-icon') return;
+    if (!isRestartPending || mode !== 'app-icon') return;
     const timer = setTimeout(() => {
-      setAwaited(false);
+      setRestartPending(false);
       startTutorial();
     }, WORKSPACE_DELAY_MS);
     return () => clearTimeout(timer);
-  }, [isAwaited, mode, startTutorial]);
+  }, [isRestartPending, mode, startTutorial]);
 
   return useCallback(() => {
     if (mode === 'app-icon') return startTutorial();
     changeMode('app-icon');
-    setAwaited(true);
+    setRestartPending(true);
   }, [mode, changeMode, startTutorial]);
 }

@@ -23,16 +23,16 @@ export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
   if (!isVisited[mode]) setIsVisited({ ...isVisited, [mode]: true });
 
   useLayoutEffect(() => {
-    const follow = () => setMode(readMode());
-    follow();
-    window.addEventListener('popstate', follow);
-    return () => window.removeEventListener('popstate', follow);
+    const updateMode = () => setMode(readMode());
+    updateMode();
+    window.addEventListener('popstate', updateMode);
+    return () => window.removeEventListener('popstate', updateMode);
   }, []);
 
   useEffect(() => {
     const open = ({ detail: { materialId } }: WindowEventMap[typeof OPEN_ICONSET_EVENT]) => {
       setMode('iconset');
-      history.replaceState(history.state, '', toAddress('iconset', materialId));
+      history.replaceState(history.state, '', toUrl('iconset', materialId));
     };
     window.addEventListener(OPEN_ICONSET_EVENT, open);
     return () => window.removeEventListener(OPEN_ICONSET_EVENT, open);
@@ -43,7 +43,7 @@ export function useWorkspaceMode(initialMode: WorkspaceMode): Workspaces {
       if (next === 'agent') return void openAgentPage(mode, language);
       setMode(next);
       useUiStore.getState().closeAllDialogs();
-      history.pushState(null, '', toAddress(next));
+      history.pushState(null, '', toUrl(next));
     },
     [mode, language],
   );
@@ -55,10 +55,10 @@ function readMode(): WorkspaceMode {
   return new URLSearchParams(location.search).get('workspace') === 'iconset' ? 'iconset' : 'app-icon';
 }
 
-function toAddress(mode: WorkspaceMode, iconSetId?: string): URL {
-  const address = new URL(location.href);
-  if (mode === 'iconset') address.searchParams.set('workspace', mode);
-  else address.searchParams.delete('workspace');
-  if (iconSetId) address.searchParams.set('iconset', iconSetId);
-  return address;
+function toUrl(mode: WorkspaceMode, iconSetId?: string): URL {
+  const url = new URL(location.href);
+  if (mode === 'iconset') url.searchParams.set('workspace', mode);
+  else url.searchParams.delete('workspace');
+  if (iconSetId) url.searchParams.set('iconset', iconSetId);
+  return url;
 }

@@ -47,7 +47,7 @@ export function IconSizeSelectorDialog({ open, onOpenChange, ...choice }: IconSi
   );
 }
 
-const NOBODY = { preset: null, count: 0 };
+const NO_PRESET = { preset: null, count: 0 };
 
 type SizeChoiceProps = Omit<IconSizeSelectorDialogProps, 'open' | 'onOpenChange'> & { readonly onClose: () => void };
 
@@ -55,7 +55,7 @@ function SizeChoice(props: SizeChoiceProps) {
   const { selectedSizes, onSelectedSizesChange, customSizes, onCustomSizesChange, onClose } = props;
   const t = useLanguage().t.iconGenerator.iconSizeSelector;
   /** The preset that gets a custom size. `count` is the dialog's key, so that each opening starts with a new dialog. */
-  const [customFor, setCustomFor] = useState<{ readonly preset: string | null; readonly count: number }>(NOBODY);
+  const [customFor, setCustomFor] = useState<{ readonly preset: string | null; readonly count: number }>(NO_PRESET);
   const apply = useRef<HTMLButtonElement>(null);
   const rows = createRows(props.selectedPresets, props.presets, selectedSizes, customSizes);
   const { selected, total } = countSizes(rows);

@@ -3,7 +3,7 @@ import { Badge, Button, Checkbox, Ellipsis, Label } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { getPlatformDisplayName } from '@/lib/generator/presets/platform-names';
 import { SizeTile } from './SizeTile';
-import { checkSizes, groupSizes, type ListedSize, type SizeRow } from './size-choice';
+import { getCheckState, groupSizes, type ListedSize, type SizeRow } from './size-choice';
 
 interface PresetSizesProps {
   readonly row: SizeRow;
@@ -20,7 +20,7 @@ export function PresetSizes({ row, onToggleAll, onToggle, onAddCustom, onRemoveC
     <section>
       <div className="flex h-10 items-center gap-2.5">
         <Label className="flex min-w-0 items-center gap-2.5 font-semibold text-body text-fg">
-          <Checkbox checked={checkSizes(sizes, chosen)} onCheckedChange={onToggleAll} />
+          <Checkbox checked={getCheckState(sizes, chosen)} onCheckedChange={onToggleAll} />
           <Ellipsis>{getPlatformDisplayName(preset, t.platformSelector)}</Ellipsis>
         </Label>
         <Badge variant="count">
@@ -35,7 +35,7 @@ export function PresetSizes({ row, onToggleAll, onToggle, onAddCustom, onRemoveC
           {group.label && (
             <div className="flex h-row items-center gap-2.5">
               <Label className="flex items-center gap-2.5 font-medium">
-                <Checkbox checked={checkSizes(group.sizes, chosen)} onCheckedChange={() => onToggle(group.sizes)} />
+                <Checkbox checked={getCheckState(group.sizes, chosen)} onCheckedChange={() => onToggle(group.sizes)} />
                 {group.label}
               </Label>
               <Badge variant="count">

@@ -1,7 +1,7 @@
 import { applyLimits, leadingInteger } from '@/components/ui';
 
 export const CUSTOM_SIZE_LIMITS = { min: 8, max: 2048 } as const;
-export const FIRST_CUSTOM_SIZE = 64;
+export const DEFAULT_CUSTOM_SIZE = 64;
 
 /** Parses a typed size and applies the limits. */
 export function readCustomSize(text: string): number {

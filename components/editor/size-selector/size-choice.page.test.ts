@@ -2,11 +2,11 @@ import { expect, test } from 'vitest';
 import { getAllPresets, type PlatformPreset } from '@/lib/generator/presets';
 import { readCustomSize, renameForSize } from './custom-size';
 import {
-  checkSizes,
   chooseForAll,
   countSizes,
   createRows,
   fillInDefaults,
+  getCheckState,
   groupSizes,
   toggleRow,
   toggleSizes,
@@ -53,7 +53,7 @@ test.each([
   [['a.png', 'c.png', 'mine', 'old.png'], true, []],
 ])('with %j selected, the checkbox of a row is %s, and a click on it selects %j', (chosen, checked, next) => {
   const row = createRow(chosen);
-  expect(checkSizes(row.sizes, row.chosen)).toBe(checked);
+  expect(getCheckState(row.sizes, row.chosen)).toBe(checked);
   expect(toggleRow(row)).toEqual(new Set(next));
 });
 

@@ -78,7 +78,7 @@ export function fillInDefaults(
 }
 
 /** "indeterminate" when only some of the sizes are chosen. */
-export function checkSizes(sizes: readonly ListedSize[], chosen: ReadonlySet<string>): boolean | 'indeterminate' {
+export function getCheckState(sizes: readonly ListedSize[], chosen: ReadonlySet<string>): boolean | 'indeterminate' {
   const count = sizes.filter(({ name }) => chosen.has(name)).length;
   return count > 0 && (count === sizes.length || 'indeterminate');
 }
@@ -91,7 +91,7 @@ export function toggleSizes(sizes: readonly ListedSize[], chosen: ReadonlySet<st
 
 /** Toggles a whole row. Other names in its set, such as those of an older catalogue, are dropped. */
 export function toggleRow({ sizes, chosen }: SizeRow): Set<string> {
-  return checkSizes(sizes, chosen) === true ? new Set() : new Set(sizes.map(({ name }) => name));
+  return getCheckState(sizes, chosen) === true ? new Set() : new Set(sizes.map(({ name }) => name));
 }
 
 export function countSizes(rows: readonly SizeRow[]): { readonly selected: number; readonly total: number } {

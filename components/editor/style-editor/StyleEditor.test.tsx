@@ -104,9 +104,9 @@ test('the panel can be moved to the other side if there is a callback for it', a
 });
 
 test('sections do not re-render while a slider of another section moves', async () => {
-  const drawn = new Set<string | symbol>();
+  const rendered = new Set<string | symbol>();
   const watch = <Texts extends object>(texts: Texts) =>
-    new Proxy(texts, { get: (target, name) => drawn.add(name) && Reflect.get(target, name) });
+    new Proxy(texts, { get: (target, name) => rendered.add(name) && Reflect.get(target, name) });
   // Each section reads its heading when it renders, and the layer panel also reads texts of its own.
   const { styleEditor, backgroundEditor } = en.iconGenerator;
   const iconGenerator = {
@@ -115,11 +115,11 @@ test('sections do not re-render while a slider of another section moves', async 
     backgroundEditor: watch(backgroundEditor),
   };
   const { slider, options } = await show({ shadow: { enabled: true } }, {}, { ...en, iconGenerator });
-  expect([...drawn]).toEqual(expect.arrayContaining(['iconProperties', 'layers']));
-  drawn.clear();
+  expect([...rendered]).toEqual(expect.arrayContaining(['iconProperties', 'layers']));
+  rendered.clear();
   slider('Blur Radius').element().focus();
   await userEvent.keyboard('{ArrowRight}{ArrowRight}');
   expect(options().shadow.blur).toBe(12);
   // `backgroundLayers` is the heading that the panel itself reads.
-  expect([...drawn].sort()).toEqual(['backgroundLayers', 'shadowEffects']);
+  expect([...rendered].sort()).toEqual(['backgroundLayers', 'shadowEffects']);
 });

@@ -9,7 +9,7 @@ import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { writePrivacyFlags } from '@/lib/preferences/privacy-flags';
-import { paintPicture } from '@/lib/testing/test-images';
+import { paintImage } from '@/lib/testing/test-images';
 import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -228,7 +228,7 @@ test.each([
   const preferences = () => vi.mocked(window.fetch).mock.calls.filter(([path]) => path === '/api/user/preferences');
   useSessionStore.getState().setInitialized();
   const { signIn } = await show();
-  await change(() => open(paintPicture(8, 8, (context) => context.fillRect(0, 0, 4, 4))));
+  await change(() => open(paintImage(8, 8, (context) => context.fillRect(0, 0, 4, 4))));
   await signInAs('ada');
   await expect.poll(() => preferences().length).toBeGreaterThan(0);
   await change(() => editor().updateIconScale(80));

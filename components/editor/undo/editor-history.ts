@@ -1,6 +1,6 @@
 // The undo history: the editor's states in order, and which of them is the current one.
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
 import { toDataKey } from '@/lib/utils/data-key';
 import type { EditorImageEntry } from '@/stores/editor';
 
@@ -121,8 +121,8 @@ export function showsMaterial(
   { currentSourceImageId, currentAiImageId, currentSourceImageUrl }: Omit<ImageState, 'uploadedImages'>,
   materialId: string,
 ): boolean {
-  const addressedId = currentSourceImageUrl && getAddressedMaterialId(currentSourceImageUrl);
-  return [currentSourceImageId, currentAiImageId, addressedId].includes(materialId);
+  const urlMaterialId = currentSourceImageUrl && getMaterialIdFromUrl(currentSourceImageUrl);
+  return [currentSourceImageId, currentAiImageId, urlMaterialId].includes(materialId);
 }
 
 /** The state with a copy in the place of an image. */
@@ -131,13 +131,13 @@ export function replaceImage<State extends ImageState>(
   { preview }: EditorImageEntry,
   copy: EditorImageEntry,
 ): State {
-  if (!state.uploadedImages.some((one) => one.preview === preview)) return state;
+  if (!state.uploadedImages.some((image) => image.preview === preview)) return state;
   const isShown = state.currentSourceImageUrl === preview;
-  const id = getAddressedMaterialId(preview);
-  const replaceId = (one: string | null) => (one !== null && (isShown || one === id) ? copy.id : one);
+  const id = getMaterialIdFromUrl(preview);
+  const replaceId = (imageId: string | null) => (imageId !== null && (isShown || imageId === id) ? copy.id : imageId);
   return {
     ...state,
-    uploadedImages: state.uploadedImages.map((one) => (one.preview === preview ? copy : one)),
+    uploadedImages: state.uploadedImages.map((image) => (image.preview === preview ? copy : image)),
     currentSourceImageUrl: isShown ? copy.preview : state.currentSourceImageUrl,
     currentSourceImageId: replaceId(state.currentSourceImageId),
     currentAiImageId: replaceId(state.currentAiImageId),
@@ -148,7 +148,8 @@ export const renameImage = (
   images: readonly EditorImageEntry[],
   preview: string,
   displayName: string,
-): readonly EditorImageEntry[] => images.map((one) => (one.preview === preview ? { ...one, displayName } : one));
+): readonly EditorImageEntry[] =>
+  images.map((image) => (image.preview === preview ? { ...image, displayName } : image));
 
 /** Files are shared by all copies: they never change. */
 export function cloneEditorHistorySnapshot(snapshot: EditorHistorySnapshot): EditorHistorySnapshot {

@@ -102,8 +102,8 @@ function useOpenRequests(onOpenChange: (open: boolean) => void): void {
         return false;
       });
     // The host returns the request only once, so it counts even if this effect has run again in the meantime.
-    void takeRequest().then((isAsked) => {
-      if (isAsked) onOpenChange(true);
+    void takeRequest().then((isRequested) => {
+      if (isRequested) onOpenChange(true);
     });
     return app.onOpenAboutRequested(() => {
       onOpenChange(true);

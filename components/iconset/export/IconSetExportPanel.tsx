@@ -172,7 +172,7 @@ function useFormats({ monochrome, count, animatedCount = 0 }: IconSetExportPanel
   });
   // Formats that are only available for some sets come last.
   const isForSome = ({ value }: FormatOption) => Number(ICON_SET_EXPORTS[value].monochrome);
-  return options.sort((one, other) => isForSome(one) - isForSome(other));
+  return options.sort((a, b) => isForSome(a) - isForSome(b));
 }
 
 interface VariantsProps {
@@ -181,11 +181,11 @@ interface VariantsProps {
 }
 
 /** The longest line of pixel sizes that fits beside its label, in characters. */
-const ROOM = 25;
+const MAX_LINE_LENGTH = 25;
 
 /** Lists each pixel size below its scale. Long ones take the full width. */
 function Variants({ label, variants }: VariantsProps) {
-  const isLong = Math.max(...variants.map(({ text }) => text.length)) * variants.length > ROOM;
+  const isLong = Math.max(...variants.map(({ text }) => text.length)) * variants.length > MAX_LINE_LENGTH;
   return (
     <div className={cn('min-h-11 pt-1.5', !isLong && 'flex gap-3')}>
       <p className={cn('shrink-0 text-fg-muted', !isLong && LABEL)}>{label}</p>

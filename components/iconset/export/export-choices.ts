@@ -39,7 +39,7 @@ export function listExportVariants({ format, size, scales, count }: ExportChoice
   const side = Number(size);
   const largest = Math.max(...scales);
   return scales
-    .toSorted((one, other) => one - other)
+    .toSorted((a, b) => a - b)
     .map((scale) => {
       if (format !== 'sprite-png' || count === 0) return { scale, text: `${side * scale} × ${side * scale}` };
       const { width, height, pages } = layoutSpriteGrid(count, side, scale, largest);

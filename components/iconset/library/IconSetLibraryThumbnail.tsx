@@ -62,9 +62,9 @@ interface SheetTilesProps {
 
 /** All tiles with icons from one sheet, so that its image is only loaded once. */
 function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
-  const address = toThumbnailAddress(sheet.url);
-  const url = useDesktopDisplayImage(address, SIDE);
-  const isComing = url === address && mustFetchImage(address);
+  const thumbnailUrl = toThumbnailAddress(sheet.url);
+  const url = useDesktopDisplayImage(thumbnailUrl, SIDE);
+  const isLoading = url === thumbnailUrl && mustFetchImage(thumbnailUrl);
   const grid = getIconSetGridSize(sheet.generationMeta.iconSet.icons.length);
   return tiles.map(({ place, index }) => (
     <span
@@ -72,7 +72,7 @@ function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
       className="relative overflow-hidden"
       style={{ gridArea: `${Math.floor(place / side) + 1} / ${(place % side) + 1}` }}
     >
-      {!isComing && (
+      {!isLoading && (
         <img
           src={url}
           alt=""

@@ -10,20 +10,20 @@ const PADDING = 12;
 const GAP = 8;
 /** The minimum width of a card, including its gap. */
 const COLUMN_WIDTH = 88;
-const ROWS_BEYOND = 2;
+const OVERSCAN_ROWS = 2;
 
 export function layOutLibrary({ width, height, scrollTop }: LibraryView, count: number) {
   const columns = Math.max(1, Math.floor((width - 2 * GAP) / COLUMN_WIDTH));
   const pitch = Math.max(0, (width - 2 * PADDING - (columns - 1) * GAP) / columns) + GAP;
   const rows = Math.ceil(count / columns);
-  const first = Math.floor(Math.max(0, scrollTop - PADDING) / pitch) - ROWS_BEYOND;
+  const first = Math.floor(Math.max(0, scrollTop - PADDING) / pitch) - OVERSCAN_ROWS;
   return {
     columns,
     pitch,
     rows,
     firstRow: Math.max(0, Math.min(rows - 1, first)),
     /** The first row after the rendered ones. */
-    endRow: Math.min(rows, Math.ceil((scrollTop + height) / pitch) + ROWS_BEYOND),
+    endRow: Math.min(rows, Math.ceil((scrollTop + height) / pitch) + OVERSCAN_ROWS),
   };
 }
 

@@ -16,11 +16,11 @@ import type { IconSetGroup } from '@/lib/icon-set/groups';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import type { SetPreviewBusy } from '../export/export-choices';
 import { useIconSetTexts } from '../use-icon-set-texts';
-import { ComingIconCell } from './ComingIconCells';
-import type { ComingIcon } from './coming-icons';
 import { GroupNameDialog } from './GroupNameDialog';
 import { GroupSection } from './GroupSection';
 import { IconCell } from './IconCell';
+import { PendingIconCell } from './PendingIconCells';
+import type { PendingIcon } from './pending-icons';
 import { getCheckState, type IconSelection, toggleIcons } from './selection';
 import { ToolbarButton } from './ToolbarButton';
 import { UnreadIconCell } from './UnreadIconCell';
@@ -47,7 +47,7 @@ export interface IconSetGroupedGridProps {
   readonly onRegenerate?: (icon: IconSetCell) => void;
   /** The element that gets the toolbar. If null, the toolbar has a row of its own. */
   readonly toolbarTarget: HTMLElement | null;
-  readonly comingIcons: readonly ComingIcon[];
+  readonly pendingIcons: readonly PendingIcon[];
   readonly replacedIcons: readonly ReplacedIcon[];
   /** Icons that have just been loaded. */
   readonly newIcons: IconSelection;
@@ -55,10 +55,10 @@ export interface IconSetGroupedGridProps {
 
 /** The icons of a set in their groups, with the controls for selecting and grouping them. */
 export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSetGroupedGridProps) {
-  const { icons, unreadIcons, selected, onSelectionChange, groups, onGroupsChange, busy, toolbarTarget, comingIcons } =
+  const { icons, unreadIcons, selected, onSelectionChange, groups, onGroupsChange, busy, toolbarTarget, pendingIcons } =
     props;
   const t = useIconSetTexts();
-  const [named, setNamed] = useState<IconSetGroup | 'new' | null>(null);
+  const [dialogGroup, setDialogGroup] = useState<IconSetGroup | 'new' | null>(null);
   const sections = useMemo(() => listSections(icons, unreadIcons, groups), [icons, unreadIcons, groups]);
   const isExporting = busy === 'export';
   const hasSelection = selected.size > 0;
@@ -68,17 +68,17 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
   );
   const toggleIcon = useStableCallback((icon: IconSetCrop) => toggle([icon]));
   const change = (group: IconSetGroup, part: Partial<IconSetGroup>) =>
-    onGroupsChange(groups.map((one) => (one.id === group.id ? { ...one, ...part } : one)));
-  const giveName = (name: string) => {
-    if (named && named !== 'new') return change(named, { name });
+    onGroupsChange(groups.map((item) => (item.id === group.id ? { ...item, ...part } : item)));
+  const applyName = (name: string) => {
+    if (dialogGroup && dialogGroup !== 'new') return change(dialogGroup, { name });
     const group: IconSetGroup = { id: crypto.randomUUID(), name, icons: [], collapsed: false };
     onGroupsChange(moveIconsToGroup([...groups, group], selected, group.id));
   };
 
   const isReplaced = (icon: IconSetCell) =>
     props.replacedIcons.some(({ sourceId, index }) => sourceId === icon.sourceId && index === icon.sourceIndex);
-  const drawCell = (icon: PlacedIcon | ComingIcon) => {
-    if ('state' in icon) return <ComingIconCell key={icon.index} icon={icon} />;
+  const renderCell = (icon: PlacedIcon | PendingIcon) => {
+    if ('state' in icon) return <PendingIconCell key={icon.index} icon={icon} />;
     if ('reason' in icon) {
       return (
         <UnreadIconCell
@@ -109,13 +109,13 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
       />
     );
   };
-  const toolbar = <GridToolbar {...props} onToggleAll={() => toggle(icons)} onNewGroup={() => setNamed('new')} />;
+  const toolbar = <GridToolbar {...props} onToggleAll={() => toggle(icons)} onNewGroup={() => setDialogGroup('new')} />;
   return (
     <>
       {toolbarTarget ? createPortal(toolbar, toolbarTarget) : toolbar}
       <div className="flex flex-col gap-2.5">
         {sections.map(({ group, icons: own, places }) => {
-          const cells = group ? places : [...places, ...comingIcons];
+          const cells = group ? places : [...places, ...pendingIcons];
           return (
             <GroupSection
               key={group?.id ?? ''}
@@ -125,30 +125,30 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
               hasHeader={groups.length > 0}
               disabled={isExporting}
               onToggle={toggle}
-              onCollapse={(one) => change(one, { collapsed: !one.collapsed })}
-              onRename={setNamed}
-              onRemove={(one) => onGroupsChange(groups.filter(({ id }) => id !== one.id))}
+              onCollapse={(target) => change(target, { collapsed: !target.collapsed })}
+              onRename={setDialogGroup}
+              onRemove={(target) => onGroupsChange(groups.filter(({ id }) => id !== target.id))}
             >
               {cells.length > 0 ? (
-                <VirtualIconGrid icons={cells}>{drawCell}</VirtualIconGrid>
+                <VirtualIconGrid icons={cells}>{renderCell}</VirtualIconGrid>
               ) : (
                 <p className="px-1 py-2 text-fg-faint">{t.emptyGroup}</p>
               )}
             </GroupSection>
           );
         })}
-        {comingIcons.length > 0 && sections.every(({ group }) => group) && (
+        {pendingIcons.length > 0 && sections.every(({ group }) => group) && (
           <section>
-            <VirtualIconGrid icons={comingIcons}>{drawCell}</VirtualIconGrid>
+            <VirtualIconGrid icons={pendingIcons}>{renderCell}</VirtualIconGrid>
           </section>
         )}
       </div>
-      {named && (
+      {dialogGroup && (
         <GroupNameDialog
-          group={named === 'new' ? null : named}
+          group={dialogGroup === 'new' ? null : dialogGroup}
           disabled={isExporting}
-          onConfirm={giveName}
-          onClose={() => setNamed(null)}
+          onConfirm={applyName}
+          onClose={() => setDialogGroup(null)}
         />
       )}
     </>
@@ -169,7 +169,7 @@ function listSections(
   unreadIcons: readonly UnreadIcon[],
   groups: readonly IconSetGroup[],
 ): Section[] {
-  const all: readonly PlacedIcon[] = unreadIcons.length > 0 ? [...icons, ...unreadIcons].sort(byPlace) : icons;
+  const all: readonly PlacedIcon[] = unreadIcons.length > 0 ? [...icons, ...unreadIcons].sort(compareIndexes) : icons;
   const free = new Map(all.map((icon) => [icon.index, icon]));
   const createSection = (group: IconSetGroup | null, places: readonly PlacedIcon[]): Section => ({
     group,
@@ -188,7 +188,7 @@ function listSections(
   return sections;
 }
 
-const byPlace = (one: IconSetCell, other: IconSetCell) => one.index - other.index;
+const compareIndexes = (a: IconSetCell, b: IconSetCell) => a.index - b.index;
 
 interface GridToolbarProps extends IconSetGroupedGridProps {
   readonly onToggleAll: () => void;

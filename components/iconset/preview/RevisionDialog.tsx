@@ -73,7 +73,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
       requestId,
     };
     try {
-      const answer = await executeIconSetTool('iconset_revise', args, {
+      const result = await executeIconSetTool('iconset_revise', args, {
         userId,
         signal,
         ...(conversationId && { agent: { conversationId, toolCallId: requestId } }),
@@ -81,7 +81,7 @@ export function RevisionDialog({ operation, material, target, onClose, ...owner 
       });
       if (signal.aborted) return;
       if (estimate !== null) return onClose();
-      setEstimate(Number(answer.totalCredits));
+      setEstimate(Number(result.totalCredits));
     } catch (failure) {
       if (signal.aborted) return;
       setError(describe(failure));

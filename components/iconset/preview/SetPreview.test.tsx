@@ -11,13 +11,13 @@ import type { DesktopSaveBinaryRequest } from '@/desktop/shared/files';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { freezeClock, freezeTimeouts } from '@/lib/testing/freeze-clock';
-import { paintPicture } from '@/lib/testing/test-images';
+import { paintImage } from '@/lib/testing/test-images';
 import { SetPreview, type SetPreviewProps } from './SetPreview';
 
 vi.mock('@/client/iconset/tools/execute-icon-set-tool', { spy: true });
 
 /** Squares on white, one in each cell. */
-const picture = paintPicture(240, 240, (context) => {
+const image = paintImage(240, 240, (context) => {
   context.fillStyle = 'white';
   context.fillRect(0, 0, 240, 240);
   context.fillStyle = 'black';
@@ -27,7 +27,7 @@ const picture = paintPicture(240, 240, (context) => {
 function makeSheet(id: string, offset: number, icons: string[], more: Partial<IconSetSpec> = {}): IconSetSheet {
   return {
     id,
-    url: `${picture}#${id}`,
+    url: `${image}#${id}`,
     createdAt: '2026-01-01T00:00:00.000Z',
     generationMeta: {
       userDescription: '',
@@ -259,7 +259,7 @@ test('a slow second click on "Review cost" orders nothing', async () => {
 });
 
 test('unreadable icons keep their places, and the export panel lists them as missing', async () => {
-  const wide = paintPicture(480, 240, () => {});
+  const wide = paintImage(480, 240, () => {});
   const broken = { ...second, url: wide };
   const remade = makeSheet('remade', 1, ['Fire'], { replacement: { sourceId: 'first', index: 1 } });
   const onRegenerate = vi.fn();
@@ -303,7 +303,7 @@ test('an icon that takes too long to render does not hide the others, and can be
 });
 
 test('a set that fails to load shows the error and can be retried', async () => {
-  const url = URL.createObjectURL(await (await fetch(picture)).blob());
+  const url = URL.createObjectURL(await (await fetch(image)).blob());
   vi.spyOn(window, 'fetch').mockRejectedValueOnce(new Error('No answer'));
   await open([{ ...first, url }]);
   await expect.element(page.getByRole('alert')).toHaveTextContent('No answer');

@@ -11,8 +11,8 @@ import { cn } from '@/lib/utils/cn';
 import { IconSetExportPanel } from '../export/IconSetExportPanel';
 import { saveIconSetExport } from '../export/save-export';
 import { useFailureText, useIconSetProblemTexts, useIconSetTexts } from '../use-icon-set-texts';
-import { type ComingIcon, listArrivingIcons } from './coming-icons';
 import { IconSetGroupedGrid, type ReplacedIcon } from './IconSetGroupedGrid';
+import { listArrivingIcons, type PendingIcon } from './pending-icons';
 import { BatchBar, Failure, SheetImages, ViewToggle } from './preview-parts';
 import type { IconSelection } from './selection';
 import { listNames, UnreadNotices } from './UnreadNotices';
@@ -43,17 +43,17 @@ export interface SetPreviewProps {
   readonly className?: string;
   readonly scrollClassName?: string;
   /** Icons that are still being generated, shown after the existing ones. */
-  readonly comingIcons?: readonly ComingIcon[];
+  readonly pendingIcons?: readonly PendingIcon[];
   /** Icons that are being regenerated, by sheet and place in it. */
   readonly replacedIcons?: readonly ReplacedIcon[];
 }
 
-const NO_COMING: readonly ComingIcon[] = [];
+const NO_PENDING: readonly PendingIcon[] = [];
 const NO_REPLACED: readonly ReplacedIcon[] = [];
 
 /** An icon set, whose icons can be selected, grouped, renamed, regenerated and exported. */
 export function SetPreview(props: SetPreviewProps) {
-  const { url, spec, materialId, userId, sheets, memory, comingIcons } = props;
+  const { url, spec, materialId, userId, sheets, memory, pendingIcons } = props;
   const t = useIconSetTexts();
   const scrollArea = useRef<HTMLDivElement>(null);
   const [toolbarSlot, setToolbarSlot] = useState<HTMLElement | null>(null);
@@ -80,13 +80,13 @@ export function SetPreview(props: SetPreviewProps) {
     onFailure: fail,
   });
   const { icons, unreadIcons, hasLoaded } = set;
-  const brokenIcons = useMemo(() => unreadIcons.filter((icon) => !icon.hasOlderPicture), [unreadIcons]);
+  const brokenIcons = useMemo(() => unreadIcons.filter((icon) => !icon.hasOlderImage), [unreadIcons]);
   const placeholders = useMemo(() => {
-    const isAwaited = (hasLoaded || comingIcons !== undefined) && error === null;
+    const isAwaited = (hasLoaded || pendingIcons !== undefined) && error === null;
     const taken = new Set([...icons, ...brokenIcons].map(({ index }) => index));
     const arriving = isAwaited ? listArrivingIcons(set.arrivingSheets) : [];
-    return [...arriving, ...(comingIcons ?? [])].filter(({ index }) => !taken.has(index));
-  }, [icons, brokenIcons, set.arrivingSheets, comingIcons, hasLoaded, error]);
+    return [...arriving, ...(pendingIcons ?? [])].filter(({ index }) => !taken.has(index));
+  }, [icons, brokenIcons, set.arrivingSheets, pendingIcons, hasLoaded, error]);
   const areAllSelected = hasLoaded ? icons.every(({ index }) => selected?.has(index)) : (before?.allSelected ?? false);
   const { task, runTask } = useSetTask(fail);
   const [isSaved, setSaved] = useState(false);
@@ -102,9 +102,9 @@ export function SetPreview(props: SetPreviewProps) {
 
   const names = useMemo(() => {
     const placed = [...spec.icons];
-    for (const { index, name } of comingIcons ?? []) placed[index] = name;
+    for (const { index, name } of pendingIcons ?? []) placed[index] = name;
     return Array.from(placed, (name) => name ?? '');
-  }, [spec.icons, comingIcons]);
+  }, [spec.icons, pendingIcons]);
   const { groups, changeGroups, hasSaveFailed } = useIconSetGroups(userId, materialId, names);
 
   const bases = useMemo(() => sheets?.filter(isBaseSheet) ?? [], [sheets]);
@@ -150,10 +150,10 @@ export function SetPreview(props: SetPreviewProps) {
   const regenerate = useStableCallback((icon: IconSetCell) => props.onRegenerate?.(icon));
 
   // The note is only shown when all icons are selected: otherwise, the user leaves icons out on purpose.
-  const lacking = areAllSelected ? listNames(brokenIcons, 4) : '';
+  const missingNames = areAllSelected ? listNames(brokenIcons, 4) : '';
   const panel = (
     <IconSetExportPanel
-      note={lacking && fillPlaceholders(problems.exportedWithout, { names: lacking })}
+      note={missingNames && fillPlaceholders(problems.exportedWithout, { names: missingNames })}
       monochrome={spec.appearance === 'monochrome'}
       count={chosen.length}
       animatedCount={chosen.filter(({ animation }) => animation).length}
@@ -226,7 +226,7 @@ export function SetPreview(props: SetPreviewProps) {
             onItemEdit={props.onItemEdit && editItem}
             onRegenerate={props.onRegenerate && regenerate}
             toolbarTarget={toolbarSlot}
-            comingIcons={batch ? NO_COMING : placeholders}
+            pendingIcons={batch ? NO_PENDING : placeholders}
             newIcons={set.newIcons}
             replacedIcons={props.replacedIcons ?? NO_REPLACED}
           />

@@ -4,9 +4,9 @@ import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
 import { useFailureText, useIconSetProblemTexts, useIconSetTexts } from '../use-icon-set-texts';
 
 /** Lists the first names, and how many more there are. */
-export function listNames(icons: readonly IconSetCell[], most = 12): string {
-  const names = icons.slice(0, most).map(({ name }) => name);
-  return [...names, ...(icons.length > most ? [`… +${icons.length - most}`] : [])].join(', ');
+export function listNames(icons: readonly IconSetCell[], maxCount = 12): string {
+  const names = icons.slice(0, maxCount).map(({ name }) => name);
+  return [...names, ...(icons.length > maxCount ? [`… +${icons.length - maxCount}`] : [])].join(', ');
 }
 
 export interface UnreadNoticesProps {
@@ -28,7 +28,7 @@ export function UnreadNotices({ icons, onRetry }: UnreadNoticesProps) {
         <p>{fillPlaceholders(text, { names: listNames(own) })}</p>
         <p>
           {describe(reason)}
-          {own.some(({ hasOlderPicture }) => hasOlderPicture) && ` ${problems.olderShown}`}
+          {own.some(({ hasOlderImage }) => hasOlderImage) && ` ${problems.olderShown}`}
         </p>
         {canReload && (
           <Button size="sm" className="mt-1.5" onClick={onRetry}>

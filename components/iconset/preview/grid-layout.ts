@@ -3,7 +3,7 @@
 export const GRID_GAP = 12;
 const MIN_COLUMN_WIDTH = 112;
 /** Rows that are rendered above and below the visible ones. */
-const SPARE_ROWS = 2;
+const OVERSCAN_ROWS = 2;
 
 /** The visible part of the scroll area, measured from the section's top. */
 export interface VisibleBand {
@@ -29,7 +29,7 @@ export function layoutIconGrid(count: number, { width, top, height }: VisibleBan
   const pitch = (width - (columns - 1) * GRID_GAP) / columns + GRID_GAP;
   const rows = Math.ceil(count / columns);
   const toRow = (position: number) => position / Math.max(1, pitch);
-  const firstRow = Math.max(0, Math.min(rows, Math.floor(toRow(top)) - SPARE_ROWS));
-  const endRow = Math.max(firstRow, Math.min(rows, Math.ceil(toRow(top + height)) + SPARE_ROWS));
+  const firstRow = Math.max(0, Math.min(rows, Math.floor(toRow(top)) - OVERSCAN_ROWS));
+  const endRow = Math.max(firstRow, Math.min(rows, Math.ceil(toRow(top + height)) + OVERSCAN_ROWS));
   return { columns, pitch, height: rows === 0 ? 0 : rows * pitch - GRID_GAP, firstRow, endRow };
 }

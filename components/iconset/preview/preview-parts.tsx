@@ -72,7 +72,7 @@ export function ViewToggle({ isSheet, onChange }: ViewToggleProps) {
     <ToggleGroup
       type="multiple"
       value={[shown]}
-      onValueChange={(pressed) => pressed.some((one) => one !== shown) && onChange(!isSheet)}
+      onValueChange={(pressed) => pressed.some((view) => view !== shown) && onChange(!isSheet)}
       className="shrink-0"
     >
       <ToggleGroupItem value="tiles" aria-label={t.tiles} title={t.tiles}>

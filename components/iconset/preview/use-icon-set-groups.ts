@@ -29,17 +29,17 @@ export function useIconSetGroups(
   const [unsaved, setUnsaved] = useState<readonly IconSetGroup[] | null>(null);
 
   useEffect(() => {
-    const readAnew = () => {
+    const reload = () => {
       setVersion((last) => last + 1);
       setUnsaved(null);
     };
-    const followPage = ({ detail }: CustomEvent<{ readonly key: string }>) => detail.key === key && readAnew();
-    const followOthers = (event: StorageEvent) => event.key === key && readAnew();
-    window.addEventListener(ICONSET_GROUPS_EVENT, followPage);
-    window.addEventListener('storage', followOthers);
+    const handleGroupsEvent = ({ detail }: CustomEvent<{ readonly key: string }>) => detail.key === key && reload();
+    const handleStorageEvent = (event: StorageEvent) => event.key === key && reload();
+    window.addEventListener(ICONSET_GROUPS_EVENT, handleGroupsEvent);
+    window.addEventListener('storage', handleStorageEvent);
     return () => {
-      window.removeEventListener(ICONSET_GROUPS_EVENT, followPage);
-      window.removeEventListener('storage', followOthers);
+      window.removeEventListener(ICONSET_GROUPS_EVENT, handleGroupsEvent);
+      window.removeEventListener('storage', handleStorageEvent);
     };
   }, [key]);
 

@@ -50,18 +50,18 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
   const [attempt, setAttempt] = useState(0);
 
   /** Calls the latest `onLoad`, so that icons that were selected while loading stay selected. */
-  const tell = useStableCallback(onLoad);
+  const reportLoaded = useStableCallback(onLoad);
   const load = useStableCallback(async (signal: AbortSignal) => {
     const wanted = sheets;
-    const show = ({ icons: read, unread: missing, awaited }: SetPart) => {
-      const open = [...awaited, ...missing.filter(({ canReload, hasOlderPicture }) => canReload && !hasOlderPicture)];
+    const show = ({ icons: read, unread: missing, pending: awaited }: SetPart) => {
+      const open = [...awaited, ...missing.filter(({ canReload, hasOlderImage }) => canReload && !hasOlderImage)];
       const places = new Set(open.map(describePlace));
       // Icons that failed to load, or are still loading, keep their previous image.
       const kept = crops?.filter((crop) => places.has(describePlace(crop))) ?? [];
-      const loaded = kept.length > 0 ? [...read, ...kept].sort((one, other) => one.index - other.index) : read;
+      const loaded = kept.length > 0 ? [...read, ...kept].sort((a, b) => a.index - b.index) : read;
       setUnread(
         missing.map((icon) =>
-          kept.some(({ index }) => index === icon.index) ? { ...icon, hasOlderPicture: true } : icon,
+          kept.some(({ index }) => index === icon.index) ? { ...icon, hasOlderImage: true } : icon,
         ),
       );
       const known = crops && new Set(crops.map(({ index }) => index));
@@ -71,7 +71,7 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
         [...awaited, ...missing.filter(({ canReload }) => canReload)].map((icon) => icon.sourceId),
       );
       setLoadedSheets(new Set(wanted.flatMap(({ id }) => (openSheets.has(id) ? [] : id))));
-      tell(loaded);
+      reportLoaded(loaded);
     };
     try {
       let unread: readonly UnreadIcon[] = [];
@@ -83,7 +83,7 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
         },
         onPart: (part) => part.icons.length > 0 && show(part),
       });
-      if (!signal.aborted) show({ icons, unread, awaited: [] });
+      if (!signal.aborted) show({ icons, unread, pending: [] });
     } catch (failure) {
       if (!signal.aborted) onFailure(failure);
     } finally {

@@ -55,7 +55,7 @@ function AnimationOptions({ icons, animation = NO_ANIMATION, onAnimationChange }
   const t = useIconSetOutputTexts();
   const toggle = (name: string) => {
     const isAnimated = animation.icons.includes(name);
-    const names = isAnimated ? animation.icons.filter((other) => other !== name) : [...animation.icons, name];
+    const names = isAnimated ? animation.icons.filter((item) => item !== name) : [...animation.icons, name];
     onAnimationChange(filterIconSetAnimation({ ...animation, icons: names }, names));
   };
   return (
@@ -142,5 +142,4 @@ function MotionFields({ animation, onAnimationChange }: MotionFieldsProps) {
   );
 }
 
-const isWithin = (value: number, least: number, most: number) =>
-  Number.isInteger(value) && value >= least && value <= most;
+const isWithin = (value: number, min: number, max: number) => Number.isInteger(value) && value >= min && value <= max;

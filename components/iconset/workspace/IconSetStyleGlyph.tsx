@@ -8,12 +8,12 @@ const CROSS =
 export function IconSetStyleGlyph({ style }: { readonly style: IconSetStyle }) {
   return (
     <svg aria-hidden="true" width="24" height="24" viewBox="0 0 24 24" fill="none">
-      <Drawing style={style} />
+      <GlyphShapes style={style} />
     </svg>
   );
 }
 
-function Drawing({ style }: { readonly style: IconSetStyle }) {
+function GlyphShapes({ style }: { readonly style: IconSetStyle }) {
   switch (style) {
     case 'rounded':
       return <polygon points={STAR} stroke="currentColor" strokeWidth="2.5" strokeLinejoin="round" />;

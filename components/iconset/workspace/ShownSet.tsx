@@ -7,10 +7,10 @@ import { saveIconSetItemEdit } from '@/client/iconset/workspace/change-set';
 import type { WorkspaceSession, WorkspaceState } from '@/client/iconset/workspace/session';
 import { EmptyState, Spinner } from '@/components/ui';
 import type { IconSetCell } from '@/lib/icon-set/crops';
-import { ComingIconCells } from '../preview/ComingIconCells';
+import { PendingIconCells } from '../preview/PendingIconCells';
 import { SetPreview } from '../preview/SetPreview';
 import { useIconSetTexts } from '../use-icon-set-texts';
-import { useComingIcons } from './use-coming-icons';
+import { usePendingIcons } from './use-pending-icons';
 
 export interface ShownSetProps {
   readonly session: WorkspaceSession;
@@ -32,8 +32,8 @@ export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerat
     failedJobs,
   });
   const state = useStore(session.store, useShallow(pickShown));
-  const made = useComingIcons(runner, state);
-  const coming = made && !session.deletedSets.has(made.collectionId) ? made : null;
+  const unfinishedSet = usePendingIcons(runner, state);
+  const pendingSet = unfinishedSet && !session.deletedSets.has(unfinishedSet.collectionId) ? unfinishedSet : null;
   const { selected, openSet, sheets, replacementJobs } = state;
   if (selected && openSet?.id === getIconSetCollectionId(selected)) {
     return (
@@ -49,20 +49,20 @@ export function ShownSet({ session, runner, exportTarget, hideTitle, onRegenerat
         hideTitle={hideTitle}
         onItemEdit={(icon, edit) => saveIconSetItemEdit(session, icon, edit, t)}
         onRegenerate={onRegenerate}
-        comingIcons={coming?.collectionId === openSet.id ? coming.list(openSet.sheets) : undefined}
+        pendingIcons={pendingSet?.collectionId === openSet.id ? pendingSet.list(openSet.sheets) : undefined}
         replacedIcons={replacementJobs}
       />
     );
   }
-  const isComing = (sheet: IconSetSheet) => getIconSetCollectionId(sheet) === coming?.collectionId;
-  if (selected && !isComing(selected)) return <EmptyState className="flex-1" media={<Spinner />} title={t.loading} />;
-  if (!coming || (!selected && sheets.some(isComing))) {
+  const isPending = (sheet: IconSetSheet) => getIconSetCollectionId(sheet) === pendingSet?.collectionId;
+  if (selected && !isPending(selected)) return <EmptyState className="flex-1" media={<Spinner />} title={t.loading} />;
+  if (!pendingSet || (!selected && sheets.some(isPending))) {
     return <EmptyState className="flex-1" icon={<LayoutGrid />} title={t.empty} />;
   }
   return (
     <div className="min-h-0 flex-1 overflow-y-auto p-4">
       <div className="grid grid-cols-[repeat(auto-fill,minmax(112px,1fr))] gap-3">
-        <ComingIconCells icons={coming.list([])} />
+        <PendingIconCells icons={pendingSet.list([])} />
       </div>
     </div>
   );

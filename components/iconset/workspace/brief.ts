@@ -42,7 +42,7 @@ export interface IconSetBrief {
   readonly model: string;
 }
 
-const FIRST_ICONS = [
+const DEFAULT_ICONS = [
   'Home',
   'Search',
   'Settings',
@@ -57,7 +57,7 @@ const FIRST_ICONS = [
 export function createBrief(plan: IconSetGenerationPlan | null): IconSetBrief {
   return {
     name: plan?.spec.name ?? '',
-    icons: plan?.spec.icons ?? FIRST_ICONS,
+    icons: plan?.spec.icons ?? DEFAULT_ICONS,
     draftNames: '',
     style: plan?.spec.style ?? 'outline',
     outputFormat: plan?.spec.outputFormat ?? 'png',
@@ -119,7 +119,7 @@ export function createBriefSpec(brief: IconSetBrief, model: string | undefined):
 }
 
 export function getModelPrice(models: readonly AiGenerationModel[], id: string | undefined): number | null {
-  const model = models.find((one) => one.id === id);
+  const model = models.find((candidate) => candidate.id === id);
   return model ? costMultiplierToCreditUnits(model.costMultiplier) : null;
 }
 

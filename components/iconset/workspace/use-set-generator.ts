@@ -68,7 +68,7 @@ export function useSetGenerator(
   const spec = createBriefSpec(brief, model);
   const sheetPrice = getModelPrice(models, model);
   const price = calculatePrice({ plan, spec, sheetPrice, balance });
-  const say = (message: string | null) => store.setState({ message });
+  const showMessage = (message: string | null) => store.setState({ message });
 
   const startIconSetGeneration = () => {
     if (!userId) {
@@ -79,8 +79,8 @@ export function useSetGenerator(
     if (price.shortfall > 0) return onCredits();
     const wanted = plan?.spec ?? spec;
     const description = brief.direction.trim();
-    if (!wanted || (!plan && !description) || !isIconSetModel(model)) return say(t.validation);
-    say(null);
+    if (!wanted || (!plan && !description) || !isIconSetModel(model)) return showMessage(t.validation);
+    showMessage(null);
     if (plan) followResumedSet(session, plan);
     const { reference } = brief;
     const sentModel = plan?.model ?? model;
@@ -91,7 +91,7 @@ export function useSetGenerator(
       cost: sheetPrice,
       seen: store.getState().sheets.map(getIconSetCollectionId),
       ...(reference && wanted.outputFormat !== 'svg' && { referenceImageData: [reference] }),
-      onReply: (response, answer) => handleIconSetQueueReply(session, { response, answer, model: sentModel, texts: t }),
+      onReply: (response, body) => handleIconSetQueueReply(session, { response, body, model: sentModel, texts: t }),
       onCompleted: () => {
         void loadIconSetLibrary(session);
         void loadIconSetBalance(session);
@@ -111,7 +111,7 @@ export function useSetGenerator(
     startIconSetGeneration,
     beginNewSet: () => {
       setBrief(clearBrief);
-      say(null);
+      showMessage(null);
       selectIconSet(session, null);
     },
     reuseIconSetBrief: async (sheet: IconSetSheet) => {
@@ -120,9 +120,9 @@ export function useSetGenerator(
         const sheets = await loadIconSetSheets(sheet, userId, signal);
         signal.throwIfAborted();
         setBrief((current) => reuseBrief(current, sheet, sheets));
-        say(null);
+        showMessage(null);
       } catch (error) {
-        if (!signal.aborted) say(describeError(error));
+        if (!signal.aborted) showMessage(describeError(error));
       }
     },
   };

@@ -82,12 +82,12 @@ function useOpenRequests(session: WorkspaceSession): void {
       newest = new AbortController();
       void openRequestedSet(session, materialId, newest.signal);
     };
-    const follow = ({ detail }: WindowEventMap[typeof OPEN_ICONSET_EVENT]) => open(detail.materialId);
+    const handleOpenEvent = ({ detail }: WindowEventMap[typeof OPEN_ICONSET_EVENT]) => open(detail.materialId);
     open(new URLSearchParams(location.search).get('iconset'));
-    window.addEventListener(OPEN_ICONSET_EVENT, follow);
+    window.addEventListener(OPEN_ICONSET_EVENT, handleOpenEvent);
     return () => {
       newest.abort();
-      window.removeEventListener(OPEN_ICONSET_EVENT, follow);
+      window.removeEventListener(OPEN_ICONSET_EVENT, handleOpenEvent);
     };
   }, [session]);
 }

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { dispatchUserSignOut } from '@/client/account/sign-out-event';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopHistoryEntry } from '@/desktop/shared/editor-records';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
@@ -55,13 +55,13 @@ afterEach(() => {
 
 const Toasts = () => useToast().toasts.map(({ id, description }) => <p key={id}>{description}</p>);
 
-async function open(entries: readonly DesktopHistoryEntry[], answers: FakeAnswers = {}) {
+async function open(entries: readonly DesktopHistoryEntry[], responses: FakeResponses = {}) {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'history.list': entries,
-    'api.request': sampleAnswer({ generations: [outdated] }),
+    'api.request': sampleResponse({ generations: [outdated] }),
     'sync.isRemoteDeleted': false,
-    ...answers,
+    ...responses,
   });
   const props = { onRestore: vi.fn(), onOpenChange: vi.fn() };
   await render(
@@ -104,7 +104,7 @@ test('an export from the cloud is not restored without its image, and the list s
   const restorable = { ...outdated, sourceImage: image, processingOptionsVersion: '2025-01-01' };
   const { onRestore } = await open([], {
     'api.request': ({ url }) =>
-      url.includes('/static/') ? sampleAnswer('', 500) : sampleAnswer({ generations: [restorable] }),
+      url.includes('/static/') ? sampleResponse('', 500) : sampleResponse({ generations: [restorable] }),
     'sync.getMaterialByRemoteId': null,
     'sync.updateRemoteMaterialMetadata': null,
   });
@@ -131,7 +131,7 @@ test('keeps an export that the cloud failed to delete, and shows an error', asyn
   await open([entry(1)], {
     'history.delete': { deleted: true },
     'api.request': ({ method }) =>
-      method === 'DELETE' ? sampleAnswer('', 500) : sampleAnswer({ generations: [outdated] }),
+      method === 'DELETE' ? sampleResponse('', 500) : sampleResponse({ generations: [outdated] }),
   });
   await expect.element(row('Old planet')).toBeVisible();
   await row('Old planet').click({ button: 'right', force: true });
@@ -142,9 +142,9 @@ test('keeps an export that the cloud failed to delete, and shows an error', asyn
 });
 
 test('without local exports, a failed request to the cloud shows an error, not an empty history', async () => {
-  const { host } = await open([], { 'api.request': sampleAnswer('', 500) });
+  const { host } = await open([], { 'api.request': sampleResponse('', 500) });
   await expect.element(page.getByText('Failed to load')).toBeVisible();
-  host.answer('api.request', sampleAnswer({ generations: [] }));
+  host.respond('api.request', sampleResponse({ generations: [] }));
   await button('Try Again').click();
   await expect.element(page.getByText('No exports yet')).toBeVisible();
 });
@@ -154,10 +154,10 @@ test('offers a retry when all requests have failed, and is cleared by a sign-out
     'history.list': () => {
       throw new Error('No store');
     },
-    'api.request': sampleAnswer('', 500),
+    'api.request': sampleResponse('', 500),
   });
   await expect.element(page.getByText('Failed to load')).toBeVisible();
-  host.answer('history.list', [entry(1)]);
+  host.respond('history.list', [entry(1)]);
   await button('Try Again').click();
   await expect.element(row('Export 1')).toBeVisible();
   dispatchUserSignOut();

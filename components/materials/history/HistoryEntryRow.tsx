@@ -49,7 +49,7 @@ export function HistoryEntryRow({ item, index, isTabStop, isRestoring, onRestore
           isClickable ? 'group-hover:bg-control' : 'cursor-default',
         )}
       >
-        <Picture item={item} />
+        <Preview item={item} />
         <Description item={item} />
         <span className="flex shrink-0 items-center text-ui [&_svg]:size-4">
           {isRestoring && <Spinner />}
@@ -111,7 +111,7 @@ function describeIncompatibilityReasons(
   return reasons.map((reason) => texts[reason]).join('\n');
 }
 
-function Picture({ item: { imagePreview, incompatibilityReasons } }: Pick<HistoryEntryRowProps, 'item'>) {
+function Preview({ item: { imagePreview, incompatibilityReasons } }: Pick<HistoryEntryRowProps, 'item'>) {
   const hasReasons = incompatibilityReasons.length > 0;
   return (
     <span className="checkered relative flex size-11 shrink-0 items-center justify-center overflow-hidden rounded-float text-fg-muted">

@@ -29,9 +29,9 @@ export function HistoryList({ items, restoringId, onRestore, onRename, onDelete 
   const { tabStop, listProps } = useArrowNavigation(items.length, ['ArrowUp', 'ArrowDown']);
   const [item, setItem] = useState<HistoryListItem | null>(null);
   const choose = (event: MouseEvent) => {
-    const place =
+    const target =
       event.target instanceof Element && event.target.closest('li')?.querySelector<HTMLElement>('[data-index]');
-    const chosen = place ? items[Number(place.dataset.index)] : undefined;
+    const chosen = target ? items[Number(target.dataset.index)] : undefined;
     if (chosen) setItem(chosen);
     else event.preventDefault();
   };

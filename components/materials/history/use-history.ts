@@ -31,52 +31,52 @@ export type History = ReturnType<typeof useHistory>;
 /** The current user's exports. Local ones are shown at once, those from the cloud are added when they arrive. */
 export function useHistory(onRestore: (record: HistoryGenerationRecord) => void) {
   const { t } = useLanguage();
-  const words = useMaterialTexts();
+  const materialTexts = useMaterialTexts();
   const { untitled } = t.history.card;
   const { aiGenerated, title } = t.history.cloudCard;
   const [scope] = useState<AccountScope>(captureAccount);
   const [lists, setLists] = useState(EMPTY);
   const [loading, setLoading] = useState<Loading>('loading');
   const [restoringId, setRestoringId] = useState<HistoryListItem['id'] | null>(null);
-  const wantedId = useRef<HistoryListItem['id']>(null);
+  const requestedId = useRef<HistoryListItem['id']>(null);
   const isOpen = useRef(true);
-  const complain = (description: string) => toast({ title: t.common.error, description, variant: 'destructive' });
+  const showError = (description: string) => toast({ title: t.common.error, description, variant: 'destructive' });
 
   const load = async () => {
     setLoading('loading');
-    const isWanted = () => isOpen.current && scope.isCurrent();
-    const take = async (list: Promise<Partial<Lists>>, failure: string) => {
+    const isCurrent = () => isOpen.current && scope.isCurrent();
+    const addList = async (list: Promise<Partial<Lists>>, failure: string) => {
       try {
         const loaded = await list;
-        if (isWanted()) setLists((known) => ({ ...known, ...loaded }));
+        if (isCurrent()) setLists((known) => ({ ...known, ...loaded }));
         return true;
       } catch (error) {
-        if (isWanted()) console.error(failure, error);
+        if (isCurrent()) console.error(failure, error);
         return false;
       }
     };
     const results = await Promise.all([
-      take(
+      addList(
         loadLocalHistory(scope).then((local) => ({ local })),
         'Failed to load local history:',
       ),
-      take(
+      addList(
         loadCloudHistory(scope).then((cloud) => ({ cloud })),
         'Failed to load cloud history:',
       ),
     ]);
     // A failure is only shown while the list is empty: the source that failed may have exports.
-    if (isWanted()) setLoading(results.includes(false) ? 'failed' : 'done');
+    if (isCurrent()) setLoading(results.includes(false) ? 'failed' : 'done');
   };
 
   const start = useEffectEvent(load);
   useEffect(() => {
     isOpen.current = true;
     void start();
-    const stopWatching = onUserSignOut(() => setLists(EMPTY));
+    const unsubscribe = onUserSignOut(() => setLists(EMPTY));
     return () => {
       isOpen.current = false;
-      stopWatching();
+      unsubscribe();
     };
   }, []);
 
@@ -88,16 +88,16 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
   const clearable = items.filter((item) => isClearable(item, scope));
 
   /** Removes deleted exports from the list. Those that couldn't be deleted stay. */
-  const remove = async (chosen: readonly HistoryListItem[], deleteThem: typeof clearAllHistoryItems) => {
-    const gone = await deleteThem(chosen, scope);
-    const localIds = new Set(gone.map(({ localEntry }) => localEntry && getLocalId(localEntry)));
-    const cloudIds = new Set(gone.map(({ cloudEntry }) => cloudEntry?.id));
+  const remove = async (chosen: readonly HistoryListItem[], deleteItems: typeof clearAllHistoryItems) => {
+    const deleted = await deleteItems(chosen, scope);
+    const localIds = new Set(deleted.map(({ localEntry }) => localEntry && getLocalId(localEntry)));
+    const cloudIds = new Set(deleted.map(({ cloudEntry }) => cloudEntry?.id));
     setLists(({ local, cloud }) => ({
       local: local.filter((record) => !localIds.has(getLocalId(record))),
       cloud: cloud.filter(({ id }) => !cloudIds.has(id)),
     }));
-    if (gone.length === chosen.length) return;
-    complain(words.deleteFailed);
+    if (deleted.length === chosen.length) return;
+    showError(materialTexts.deleteFailed);
     void load();
   };
 
@@ -110,15 +110,15 @@ export function useHistory(onRestore: (record: HistoryGenerationRecord) => void)
       const { id, canRestore, localEntry } = item;
       if (!canRestore) return;
       if (localEntry && !localEntry.isThumbnail) return onRestore(localEntry);
-      wantedId.current = id;
+      requestedId.current = id;
       setRestoringId(id);
       try {
         const record = await restoreHistoryItem(item, scope);
         // The editor stays as it is if the list was closed or another row selected in the meantime.
-        if (isOpen.current && scope.isCurrent() && wantedId.current === id) onRestore(record);
+        if (isOpen.current && scope.isCurrent() && requestedId.current === id) onRestore(record);
       } catch (error) {
         console.error('Failed to restore cloud history:', error);
-        if (isOpen.current) complain(t.history.cloudCard.cannotRestore);
+        if (isOpen.current) showError(t.history.cloudCard.cannotRestore);
       } finally {
         setRestoringId((current) => (current === id ? null : current));
       }

@@ -52,13 +52,13 @@ afterEach(() => {
 /** `generations` are the exports that the account still has. */
 function startService(generations: readonly { readonly id: string }[]) {
   const realFetch = globalThis.fetch;
-  let left = generations;
+  let remaining = generations;
   return vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
     const url = new URL(String(input), location.href);
     if (url.pathname.startsWith('/api/static/')) return new Response('from the cloud');
     if (url.pathname !== '/api/history') return realFetch(input, options);
-    if (options?.method === 'DELETE') left = left.filter(({ id }) => id !== url.searchParams.get('id'));
-    return Response.json({ generations: left });
+    if (options?.method === 'DELETE') remaining = remaining.filter(({ id }) => id !== url.searchParams.get('id'));
+    return Response.json({ generations: remaining });
   });
 }
 
@@ -78,7 +78,7 @@ async function choose(name: string, item: string) {
 }
 
 test('a guest restores, renames and deletes exports without requests to the service', async () => {
-  const fetching = startService([]);
+  const fetchSpy = startService([]);
   await addHistoryEntry(entry('Fox'));
   await addHistoryEntry(entry('Wolf'));
   const onRestore = await open();
@@ -97,7 +97,7 @@ test('a guest restores, renames and deletes exports without requests to the serv
   await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
   await expect.element(row('Wolf')).not.toBeInTheDocument();
   await expect.poll(() => getHistoryEntries()).toMatchObject([{ imageName: 'Red fox' }]);
-  expect(fetching.mock.calls.filter(([input]) => String(input).includes('/api/'))).toEqual([]);
+  expect(fetchSpy.mock.calls.filter(([input]) => String(input).includes('/api/'))).toEqual([]);
 });
 
 test('an export of the account is restored with its full image, from this device or from the cloud', async () => {
@@ -122,7 +122,7 @@ test('an export of the account is restored with its full image, from this device
 test('clearing deletes the exports of the user, here and in the cloud, but not those of guests', async () => {
   await addHistoryEntry(entry('Fox'), 'ada');
   await addHistoryEntry(entry('Guest'));
-  const fetching = startService([cloudEntry('Owl')]);
+  const fetchSpy = startService([cloudEntry('Owl')]);
   await open('ada');
   await expect.element(row('Owl')).toHaveTextContent('Synced');
   await row('Guest').click({ button: 'right' });
@@ -137,6 +137,6 @@ test('clearing deletes the exports of the user, here and in the cloud, but not t
   await expect.element(row('Guest')).toBeVisible();
   await expect.element(button('Clear History')).not.toBeInTheDocument();
   expect(await getHistoryEntries(null, 'ada')).toMatchObject([{ imageName: 'Guest' }]);
-  const deletions = fetching.mock.calls.filter(([, options]) => options?.method === 'DELETE');
-  expect(deletions.map(([address]) => address)).toEqual(['/api/history?id=cloud-Owl']);
+  const deletions = fetchSpy.mock.calls.filter(([, options]) => options?.method === 'DELETE');
+  expect(deletions.map(([url]) => url)).toEqual(['/api/history?id=cloud-Owl']);
 });

@@ -16,8 +16,8 @@ export function LibraryDialogs({ actions }: { readonly actions: LibraryActions }
         onConfirm={actions.deleteLibraryMaterial}
       />
       <DeleteMaterialsDialog
-        open={actions.isBatchAsked}
-        onOpenChange={actions.closeBatchQuestion}
+        open={actions.isBatchDeleteOpen}
+        onOpenChange={actions.closeBatchDelete}
         count={isDeleting ? actions.batch.count : selectedIds.size}
         done={actions.batch.done}
         isDeleting={isDeleting}
@@ -25,8 +25,8 @@ export function LibraryDialogs({ actions }: { readonly actions: LibraryActions }
       />
       {renamed && (
         <RenameMaterialDialog
-          open={actions.isNameAsked}
-          onOpenChange={actions.setIsNameAsked}
+          open={actions.isRenameOpen}
+          onOpenChange={actions.setIsRenameOpen}
           currentName={actions.nameOfRenamed}
           materialId={renamed.id}
           materialType={renamed.type}

@@ -1,7 +1,7 @@
 import { Check, Cloud, CloudOff, Trash2 } from 'lucide-react';
 import { memo, useState } from 'react';
 import { Badge, IconButton } from '@/components/ui';
-import { toPageAddress } from '@/desktop/bridge/client.page';
+import { toPageUrl } from '@/desktop/bridge/client.page';
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import {
@@ -12,7 +12,7 @@ import {
   isSvgMaterial,
   markFoundWords,
 } from '@/lib/materials/library-texts';
-import { isDesktopMaterialId, isLocalAddress } from '@/lib/materials/material-address';
+import { isDesktopMaterialId, isLocalUrl } from '@/lib/materials/material-url';
 import { cn } from '@/lib/utils/cn';
 import { MaterialImage } from '../MaterialImage';
 import type { ViewMode } from './use-tiles';
@@ -58,7 +58,7 @@ export const MaterialTile = memo(function MaterialTile({
       className="absolute top-0 left-0 transition-none"
       style={{ transform: `translate(${x}px, ${y}px)`, width, height }}
     >
-      {isWanted ? <Content {...tile} /> : <Passing mode={tile.mode} />}
+      {isWanted ? <Content {...tile} /> : <TilePlaceholder mode={tile.mode} />}
     </div>
   );
 });
@@ -66,21 +66,21 @@ export const MaterialTile = memo(function MaterialTile({
 type ContentProps = Omit<MaterialTileProps, 'x' | 'y' | 'width' | 'height' | 'isScrollingFast'>;
 
 /** The placeholder for a tile while the list scrolls fast. */
-const Passing = ({ mode }: Pick<ContentProps, 'mode'>) => (
+const TilePlaceholder = ({ mode }: Pick<ContentProps, 'mode'>) => (
   <div className={cn('checkered', mode === 'grid' ? 'size-full rounded-card' : 'mt-1 size-9 rounded-chip')} />
 );
 
 const isChosen = (selection: TileSelection) => selection !== null && selection !== 'none';
 
-function Picture({ item: { imageUrl } }: Pick<ContentProps, 'item'>) {
+function TileImage({ item: { imageUrl } }: Pick<ContentProps, 'item'>) {
   return (
     <MaterialImage
       // Chromium loads the page's own URLs by itself, while creating an object URL would hold up scrolling.
-      src={toPageAddress(imageUrl)}
+      src={toPageUrl(imageUrl)}
       useThumbnail
       objectFit="contain"
       hoverScale
-      preloadFullOnHover={!isLocalAddress(imageUrl)}
+      preloadFullOnHover={!isLocalUrl(imageUrl)}
       loading="eager"
       fetchPriority="low"
       // Without a fade-in, which would make each image a compositing layer of its own.
@@ -107,7 +107,7 @@ function MaterialGridCard({ item, index, isTabStop, selection, isDimmed, onPress
         isChosen(selection) && 'outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4',
       )}
     >
-      <Picture item={item} />
+      <TileImage item={item} />
       {isDimmed && <span className="absolute inset-0 bg-canvas/30" />}
       {/* Not laid out until it is visible: it would slow down scrolling. */}
       <span className="absolute inset-x-0 bottom-0 hidden bg-linear-to-t from-[#000]/80 to-transparent px-2 pt-6 pb-1.5 text-left transition-opacity group-hover:block group-focus-visible:block starting:opacity-0">
@@ -140,7 +140,7 @@ function MaterialListRow({ item, index, isTabStop, selection, words, onPress, on
       >
         {selection !== null && <SelectionBox selection={selection} />}
         <span className="checkered size-9 shrink-0 overflow-hidden rounded-chip">
-          <Picture item={item} />
+          <TileImage item={item} />
         </span>
         <span className="flex min-w-0 flex-1 items-center gap-2">
           <span className={cn('truncate', words.length > 0 ? 'text-fg-muted' : 'text-fg')}>

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { useScrollAnchor, useStableCallback } from '@/components/ui';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import { MaterialTile, type TileSelection } from './MaterialTile';
-import { getPlace, type Tiles, useTiles, type ViewMode } from './use-tiles';
+import { getTilePosition, type Tiles, useTiles, type ViewMode } from './use-tiles';
 
 export interface MaterialTilesProps {
   readonly items: readonly LibraryMaterialItem[];
@@ -48,17 +48,20 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
     if (isReady) queueMicrotask(takeFocus);
   }, [isReady, takeFocus]);
 
-  const places = useMemo(() => new Map([...(selectedIds ?? [])].map((id, index) => [id, index + 1])), [selectedIds]);
+  const selectionNumbers = useMemo(
+    () => new Map([...(selectedIds ?? [])].map((id, index) => [id, index + 1])),
+    [selectedIds],
+  );
   const select = (id: string): TileSelection => {
     if (!selectedIds) return null;
-    const place = places.get(id);
-    if (place === undefined) return 'none';
-    return props.showsNumbers ? place : 'check';
+    const selectionNumber = selectionNumbers.get(id);
+    if (selectionNumber === undefined) return 'none';
+    return props.showsNumbers ? selectionNumber : 'check';
   };
 
-  const drawn = Array.from({ length: end - start }, (_, index) => start + index);
-  if (tabStop < start) drawn.unshift(tabStop);
-  else if (tabStop >= end && tabStop < items.length) drawn.push(tabStop);
+  const renderedIndexes = Array.from({ length: end - start }, (_, index) => start + index);
+  if (tabStop < start) renderedIndexes.unshift(tabStop);
+  else if (tabStop >= end && tabStop < items.length) renderedIndexes.push(tabStop);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the arrows lead from button to button
     <div
@@ -69,7 +72,7 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
     >
       {/* With reduced motion, every element has a minimal transition, which would keep the old height for a frame. */}
       <div className="relative transition-none" style={{ height: tiles.fullHeight }}>
-        {drawn.map((index) => {
+        {renderedIndexes.map((index) => {
           const item = items[index];
           if (!item) return null;
           const selection = select(item.id);
@@ -79,12 +82,12 @@ export function MaterialTiles({ items, listKey, mode, words, selectedIds, childr
               item={item}
               index={index}
               mode={mode}
-              {...getPlace(index, layout)}
+              {...getTilePosition(index, layout)}
               width={layout.width}
               height={layout.height}
               isTabStop={index === tabStop}
               selection={selection}
-              isDimmed={selection === 'none' && places.size > 0}
+              isDimmed={selection === 'none' && selectionNumbers.size > 0}
               isScrollingFast={tiles.isScrollingFast && index !== activeIndex}
               words={words}
               onPress={onPress}
@@ -114,9 +117,9 @@ function useArrowKeys(
     const item = items[index];
     const element = box.current;
     if (!item || !element) return;
-    const { y } = getPlace(index, layout);
-    const lowest = y + layout.height + 12 - element.clientHeight;
-    element.scrollTop = Math.max(Math.min(element.scrollTop, y), lowest);
+    const { y } = getTilePosition(index, layout);
+    const minScrollTop = y + layout.height + 12 - element.clientHeight;
+    element.scrollTop = Math.max(Math.min(element.scrollTop, y), minScrollTop);
     flushSync(() => setActiveKey(getItemKey(item)));
     element.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus({ preventScroll: true });
   };
@@ -138,10 +141,10 @@ function useArrowKeys(
     const step = steps[event.key];
     if (step === undefined || Number.isNaN(current)) return;
     event.preventDefault();
-    const wanted = current + step;
+    const target = current + step;
     // Moving up in the first row does nothing; moving down past the end leads to the last image.
-    if (Math.abs(step) === columns && columns > 1 && wanted < 0) return;
-    focusTile(Math.min(Math.max(0, wanted), items.length - 1));
+    if (Math.abs(step) === columns && columns > 1 && target < 0) return;
+    focusTile(Math.min(Math.max(0, target), items.length - 1));
   };
   return { activeIndex, tabStop, focusTile, onKeyDown };
 }

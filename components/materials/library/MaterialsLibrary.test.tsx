@@ -51,20 +51,20 @@ async function open(given: Partial<MaterialsLibraryProps> = {}, stored: readonly
   return { ...props, host, rerender: (changed: Partial<MaterialsLibraryProps>) => rerender(show(changed)) };
 }
 
-const picture = (index: number) => page.getByRole('button', { name: `Picture ${index}`, exact: true });
-const drawn = () => document.querySelectorAll('[data-index]').length;
+const tile = (index: number) => page.getByRole('button', { name: `Picture ${index}`, exact: true });
+const countTiles = () => document.querySelectorAll('[data-index]').length;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 test('moves through thousands of images by keyboard, and only renders those in view', async () => {
   const { onSelectImage, onOpenChange } = await open();
   await expect.element(page.getByRole('searchbox')).toHaveFocus();
-  expect(drawn()).toBeLessThan(80);
-  picture(0).element().focus();
+  expect(countTiles()).toBeLessThan(80);
+  tile(0).element().focus();
   await userEvent.keyboard('{ArrowRight}{ArrowDown}');
-  await expect.element(picture(7)).toHaveFocus();
+  await expect.element(tile(7)).toHaveFocus();
   await userEvent.keyboard('{End}');
-  await expect.element(picture(COUNT - 1)).toHaveFocus();
-  expect(drawn()).toBeLessThan(80);
+  await expect.element(tile(COUNT - 1)).toHaveFocus();
+  expect(countTiles()).toBeLessThan(80);
   await userEvent.keyboard('{Enter}');
   expect(onSelectImage).toHaveBeenCalledWith(`${PIXEL}#2499`, 'mat_2499', 'ai', 'Picture 2499');
   expect(onOpenChange).toHaveBeenCalledWith(false);
@@ -74,19 +74,19 @@ test('finds any image as soon as its name is typed', async () => {
   await open();
   await userEvent.fill(page.getByRole('searchbox'), 'e 2345');
   await userEvent.fill(page.getByRole('searchbox'), '2345');
-  await expect.element(picture(2345)).toBeVisible();
-  expect(drawn()).toBe(1);
+  await expect.element(tile(2345)).toBeVisible();
+  expect(countTiles()).toBe(1);
   await page.getByRole('tab', { name: /^AI/ }).click();
   await expect.element(page.getByText('No more results')).toBeVisible();
   expect(page.getByText('No Materials').query()).toBeNull();
   await userEvent.fill(page.getByRole('searchbox'), '');
-  await expect.element(picture(9)).toBeVisible();
+  await expect.element(tile(9)).toBeVisible();
 });
 
 test('selects all search results, and nothing else', async () => {
   await open();
   await userEvent.fill(page.getByRole('searchbox'), '234');
-  await expect.element(picture(2345)).toBeVisible();
+  await expect.element(tile(2345)).toBeVisible();
   await button('Select multiple').click();
   await button('Select All').click();
   await expect.element(page.getByRole('status')).toHaveTextContent('13 selected');
@@ -100,10 +100,10 @@ test("returns references in the order of their numbers, including one that it do
     initialSelectedUrls: ['/api/static/image/2000.png', '/elsewhere.png', `${PIXEL}#3`],
   });
   await expect.element(page.getByRole('status')).toHaveTextContent('2 selected');
-  await expect.element(picture(0)).toHaveFocus();
+  await expect.element(tile(0)).toHaveFocus();
   await userEvent.keyboard(' ');
-  await picture(3).click();
-  await expect.element(picture(0)).toHaveTextContent('2');
+  await tile(3).click();
+  await expect.element(tile(0)).toHaveTextContent('2');
   expect(button('Delete').query()).toBeNull();
   await page.getByRole('tab', { name: /^AI/ }).click();
   await button('Select').click();
@@ -132,7 +132,7 @@ test('deletes the selected images, and keeps the scroll position', async () => {
   await expect.element(page.getByRole('tab', { name: 'All 2,494' })).toBeVisible();
   expect(host.calls('materials.deleteAll').map(([ids]) => ids.length)).toEqual([6]);
   expect(useMaterialsStore.getState().multiSelectMode).toBe(false);
-  const after = picture(186).element().getBoundingClientRect().top;
+  const after = tile(186).element().getBoundingClientRect().top;
   expect(after).toBeCloseTo(before ?? 0, 0);
 });
 
@@ -152,11 +152,11 @@ test('is unchanged when reopened at once, and reloads when reopened later', asyn
   const reads = () => host.calls('materials.list').filter(([selection]) => selection?.offset === 0).length;
   await rerender({ open: false });
   await rerender({ open: true });
-  await expect.element(picture(0)).toBeVisible();
+  await expect.element(tile(0)).toBeVisible();
   expect(reads()).toBe(1);
   await rerender({ open: false });
   await vi.waitFor(() => expect(useMaterialsStore.getState().allMaterials).toEqual([]));
   await rerender({ open: true });
-  await expect.element(picture(0)).toBeVisible();
+  await expect.element(tile(0)).toBeVisible();
   expect(reads()).toBe(2);
 });

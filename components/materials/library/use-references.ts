@@ -6,15 +6,15 @@ import { useMaterialsStore } from '@/stores/materials';
  * the user can deselect it. The returned function lists the URLs of those that never appeared.
  */
 export function useReferences(isOpen: boolean, chosenUrls: readonly string[]): () => readonly string[] {
-  const waiting = useRef<ReadonlySet<string>>(new Set());
+  const pending = useRef<ReadonlySet<string>>(new Set());
   // Compared by content because callers may pass a new array on every render.
   const urls = JSON.stringify(chosenUrls);
 
   useEffect(() => {
     if (!isOpen) return;
-    waiting.current = new Set<string>(JSON.parse(urls));
+    pending.current = new Set<string>(JSON.parse(urls));
     const select = () => {
-      if (waiting.current.size === 0) return;
+      if (pending.current.size === 0) return;
       const { allMaterials, selectedIds, selectItems } = useMaterialsStore.getState();
       const ids = new Map(
         allMaterials.flatMap(({ id, imageUrl, remoteUrl = null }) => [
@@ -22,10 +22,10 @@ export function useReferences(isOpen: boolean, chosenUrls: readonly string[]): (
           [imageUrl, id],
         ]),
       );
-      const come = [...waiting.current].filter((url) => ids.has(url));
-      if (come.length === 0) return;
-      waiting.current = new Set([...waiting.current].filter((url) => !ids.has(url)));
-      selectItems([...selectedIds, ...come.map((url) => ids.get(url) ?? '')]);
+      const found = [...pending.current].filter((url) => ids.has(url));
+      if (found.length === 0) return;
+      pending.current = new Set([...pending.current].filter((url) => !ids.has(url)));
+      selectItems([...selectedIds, ...found.map((url) => ids.get(url) ?? '')]);
     };
     select();
     return useMaterialsStore.subscribe((state, before) => {
@@ -33,5 +33,5 @@ export function useReferences(isOpen: boolean, chosenUrls: readonly string[]): (
     });
   }, [isOpen, urls]);
 
-  return () => [...waiting.current];
+  return () => [...pending.current];
 }

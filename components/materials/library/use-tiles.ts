@@ -8,7 +8,7 @@ const LIST_ROW = 44;
 const MARGINS = 24 + 8;
 const SMALL_SCREEN = 640;
 /** Rows beyond the visible ones that are drawn as well. */
-const SPARE_ROWS = { grid: 1, list: 6 } as const;
+const OVERSCAN_ROWS = { grid: 1, list: 6 } as const;
 /** Pixels per millisecond. Above this speed, single images can't be made out. */
 const FAST_SCROLL = 4;
 const FAST_SCROLL_PAUSE_MS = 100;
@@ -26,11 +26,11 @@ export interface TileLayout {
 }
 
 function layOut(mode: ViewMode, boxWidth: number): TileLayout {
-  const room = Math.max(0, boxWidth - MARGINS);
-  if (mode === 'list') return { columns: 1, pitch: LIST_ROW, width: room, height: LIST_ROW };
-  const least = window.innerWidth < SMALL_SCREEN ? 120 : 150;
-  const columns = Math.max(1, Math.floor((room + GAP) / (least + GAP)));
-  const side = (room - GAP * (columns - 1)) / columns;
+  const availableWidth = Math.max(0, boxWidth - MARGINS);
+  if (mode === 'list') return { columns: 1, pitch: LIST_ROW, width: availableWidth, height: LIST_ROW };
+  const minWidth = window.innerWidth < SMALL_SCREEN ? 120 : 150;
+  const columns = Math.max(1, Math.floor((availableWidth + GAP) / (minWidth + GAP)));
+  const side = (availableWidth - GAP * (columns - 1)) / columns;
   return { columns, pitch: side + GAP, width: side, height: side };
 }
 
@@ -74,12 +74,12 @@ export function useTiles(box: RefObject<HTMLElement | null>, mode: ViewMode, cou
   useLayoutEffect(() => setTopRow(Math.floor((box.current?.scrollTop ?? 0) / pitch)), [box, pitch]);
 
   const visibleRows = Math.ceil(height / pitch) + 1;
-  const spare = SPARE_ROWS[mode];
+  const overscan = OVERSCAN_ROWS[mode];
   const clamp = (index: number) => Math.min(Math.max(0, index), count);
   return {
     layout,
-    start: clamp((topRow - spare) * columns),
-    end: width > 0 ? clamp((topRow + visibleRows + spare) * columns) : 0,
+    start: clamp((topRow - overscan) * columns),
+    end: width > 0 ? clamp((topRow + visibleRows + overscan) * columns) : 0,
     firstVisible: clamp(topRow * columns),
     lastVisible: clamp((topRow + visibleRows) * columns) - 1,
     isScrollingFast,
@@ -88,6 +88,6 @@ export function useTiles(box: RefObject<HTMLElement | null>, mode: ViewMode, cou
   };
 }
 
-export function getPlace(index: number, { columns, pitch, width }: TileLayout) {
+export function getTilePosition(index: number, { columns, pitch, width }: TileLayout) {
   return { x: (index % columns) * (width + GAP), y: Math.floor(index / columns) * pitch };
 }

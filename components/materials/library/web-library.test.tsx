@@ -8,31 +8,38 @@ import { getUploadedImages } from '@/client/page-db/materials-db';
 import { syncManager } from '@/client/page-db/sync-manager';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
-import { paintPicture } from '@/lib/testing/test-images';
+import { paintImage } from '@/lib/testing/test-images';
 import { useMaterialsStore } from '@/stores/materials';
 import { useRefusedImagesStore } from '@/stores/refused-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { MaterialsLibrary } from './MaterialsLibrary';
 
-const PICTURE = paintPicture(12, 8, (context) => context.fillRect(0, 0, 6, 8));
+const IMAGE_URL = paintImage(12, 8, (context) => context.fillRect(0, 0, 6, 8));
 const createdAt = 1_767_225_600_000;
-const ROCKET = { id: 'ai_1', type: 'ai', prompt: 'rocket', displayName: 'Rocket', imageUrl: `${PICTURE}#1`, createdAt };
-const MOON = { id: 'up_1', type: 'uploaded', filename: 'moon.png', imageUrl: `${PICTURE}#2`, createdAt };
+const ROCKET = {
+  id: 'ai_1',
+  type: 'ai',
+  prompt: 'rocket',
+  displayName: 'Rocket',
+  imageUrl: `${IMAGE_URL}#1`,
+  createdAt,
+};
+const MOON = { id: 'up_1', type: 'uploaded', filename: 'moon.png', imageUrl: `${IMAGE_URL}#2`, createdAt };
 
 const onSelectImage = vi.fn();
 /** The ids of the images left in the account, and the requests that changed images there. */
-let left: readonly string[];
+let remaining: readonly string[];
 let changes: string[];
 
-function answerService(request: string, { pathname, searchParams }: URL): Response {
+function handleRequest(request: string, { pathname, searchParams }: URL): Response {
   if (pathname === '/api/materials/first-page') {
-    const materials = [ROCKET, MOON].filter(({ id }) => left.includes(id));
+    const materials = [ROCKET, MOON].filter(({ id }) => remaining.includes(id));
     const none = { images: [], total: 0 };
     return Response.json({ all: { materials, total: materials.length }, uploaded: none, ai: none });
   }
   if (!request.startsWith('GET')) changes.push(request);
-  if (request.startsWith('DELETE')) left = left.filter((id) => id !== searchParams.get('id'));
+  if (request.startsWith('DELETE')) remaining = remaining.filter((id) => id !== searchParams.get('id'));
   return Response.json({});
 }
 
@@ -41,13 +48,13 @@ beforeEach(async () => {
   vi.spyOn(syncManager, 'syncFromCloudResults').mockResolvedValue();
   await clearPageDatabases();
   onSelectImage.mockReset();
-  left = [ROCKET.id, MOON.id];
+  remaining = [ROCKET.id, MOON.id];
   changes = [];
-  const askNetwork = window.fetch;
+  const realFetch = window.fetch;
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const url = new URL(String(input), location.href);
     const request = `${options?.method ?? 'GET'} ${url.pathname}${url.search}`;
-    return url.pathname.startsWith('/api/') ? answerService(request, url) : askNetwork(input, options);
+    return url.pathname.startsWith('/api/') ? handleRequest(request, url) : realFetch(input, options);
   });
   useMaterialsStore.setState(useMaterialsStore.getInitialState());
   useSessionStore.getState().setInitialized(); // a guest
@@ -58,32 +65,33 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const createFile = async (name: string) => new File([await (await fetch(PICTURE)).blob()], name, { type: 'image/png' });
+const createFile = async (name: string) =>
+  new File([await (await fetch(IMAGE_URL)).blob()], name, { type: 'image/png' });
 
 const open = (userId: string | null) =>
   render(
     <MaterialsLibrary open onOpenChange={() => {}} ImageToolMenuItems={() => null} {...{ userId, onSelectImage }} />,
     { wrapper: TestLanguage },
   );
-const picture = (name: string) => page.getByRole('button', { name, exact: true });
-const button = picture;
+const tile = (name: string) => page.getByRole('button', { name, exact: true });
+const button = tile;
 
 async function choose(name: string, item: string) {
-  await picture(name).click({ button: 'right' });
+  await tile(name).click({ button: 'right' });
   await page.getByRole('menuitem', { name: item }).click();
 }
 
 test('a guest sees the images imported into this browser, without any request to the service', async () => {
   await importFileInPage(await createFile('fox.png'));
   await open(null);
-  await expect.element(picture('fox')).toBeVisible();
+  await expect.element(tile('fox')).toBeVisible();
   expect([page.getByRole('tab').query(), button('Upload images').query()]).toEqual([null, null]);
 
   await choose('fox', 'Rename');
   await userEvent.fill(page.getByLabelText('Display Name'), 'Red fox');
   await button('Save').click();
-  await picture('Red fox').click();
-  expect(onSelectImage).toHaveBeenCalledWith(PICTURE, expect.stringMatching(/^local-/), 'uploaded', 'Red fox');
+  await tile('Red fox').click();
+  expect(onSelectImage).toHaveBeenCalledWith(IMAGE_URL, expect.stringMatching(/^local-/), 'uploaded', 'Red fox');
   await choose('Red fox', 'Delete');
   await button('Delete').click();
   await expect.element(page.getByText('No Materials')).toBeVisible();
@@ -98,7 +106,7 @@ test('a signed-in user also sees the images of the account, and changes them the
   const download = [[expect.objectContaining({ id: 'ai_1' })], 'ada'];
   await vi.waitFor(() => expect(syncManager.syncFromCloudResults).toHaveBeenCalledWith(...download));
 
-  await picture('fox').click({ button: 'right' });
+  await tile('fox').click({ button: 'right' });
   await expect.element(page.getByRole('menuitem', { name: 'Delete' })).toBeVisible();
   expect(page.getByRole('menuitem', { name: 'Rename' }).query()).toBeNull(); // imported by a guest
   await userEvent.keyboard('{Escape}');
@@ -110,7 +118,7 @@ test('a signed-in user also sees the images of the account, and changes them the
   await expect.element(page.getByRole('tab', { name: 'All 2' })).toBeVisible();
   expect(changes).toEqual(['POST /api/materials/rename', 'DELETE /api/upload?id=up_1']);
   // The lists have been reloaded since.
-  await expect.element(picture('Comet')).toBeVisible();
+  await expect.element(tile('Comet')).toBeVisible();
 });
 
 test("files are added with the browser's own dialog", async () => {
@@ -127,7 +135,7 @@ test("files are added with the browser's own dialog", async () => {
   await open('ada');
   await page.getByRole('tab', { name: /^Uploaded/ }).click();
   await button('Upload images').click();
-  await expect.element(picture('owl')).toBeVisible();
+  await expect.element(tile('owl')).toBeVisible();
   expect(useRefusedImagesStore.getState().refused).toEqual([{ fileName: 'broken.png', reason: 'unknown' }]);
   expect(await getUploadedImages(100, 'bob')).toEqual([]);
 });

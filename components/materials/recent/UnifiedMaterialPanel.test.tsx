@@ -6,7 +6,7 @@ import { chooseImageFiles } from '@/client/materials/choose-images';
 import { dispatchMaterialSelected } from '@/client/materials/material-events';
 import { addPendingUpload, addUploadedImage } from '@/client/page-db/materials-db';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { useToast } from '@/stores/toast';
@@ -35,16 +35,16 @@ afterEach(() => {
 
 const Toasts = () => useToast().toasts.map(({ id, description }) => <p key={id}>{description}</p>);
 
-async function open(answers: FakeAnswers = {}) {
+async function open(responses: FakeResponses = {}) {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus(),
     'materials.list': materials,
     'materials.touch': null,
     'sync.setState': (state) => state,
-    ...answers,
+    ...responses,
   });
   const props = await renderPanel();
-  await expect.element(picture('Fox')).toBeVisible();
+  await expect.element(thumbnail('Fox')).toBeVisible();
   return { host, ...props };
 }
 
@@ -69,15 +69,15 @@ async function renderPanel(userId: string | null = null) {
   return props;
 }
 
-const picture = (name: string) => page.getByRole('button', { name, exact: true });
+const thumbnail = (name: string) => page.getByRole('button', { name, exact: true });
 const listNames = () =>
   [...document.querySelectorAll('[data-index]')].map((element) => element.getAttribute('aria-label'));
 
 test('an image that is used moves to the front at once, even by keyboard or from another panel', async () => {
   const { host, onSelectMaterial } = await open({ 'materials.touch': () => new Promise<never>(() => {}) });
   expect(listNames()).toEqual(NAMES);
-  await expect.element(picture('Sun')).toHaveTextContent('SVG');
-  picture('Fox').element().focus();
+  await expect.element(thumbnail('Sun')).toHaveTextContent('SVG');
+  thumbnail('Fox').element().focus();
   await userEvent.keyboard('{ArrowRight}{Enter}');
   expect(onSelectMaterial).toHaveBeenCalledWith(`${PIXEL}#1`, 'mat_1', 'uploaded', 'Moon');
   await vi.waitFor(() => expect(listNames()).toEqual(['Moon', 'Fox', 'Sun']));
@@ -91,7 +91,7 @@ test('an image that is used moves to the front at once, even by keyboard or from
 test('an image stays in the panel until it is deleted', async () => {
   const { host } = await open({ 'materials.deleteAll': [] });
   const remove = async () => {
-    await picture('Moon').click({ button: 'right' });
+    await thumbnail('Moon').click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Delete' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
     await expect.element(page.getByRole('alertdialog')).not.toBeInTheDocument();
@@ -99,8 +99,8 @@ test('an image stays in the panel until it is deleted', async () => {
   await remove();
   await expect.element(page.getByText('Failed to delete')).toBeVisible();
   expect(listNames()).toEqual(NAMES);
-  host.answer('materials.deleteAll', (ids) => ids.map((id) => ({ id, localId: id, remoteId: null })));
-  host.answer(
+  host.respond('materials.deleteAll', (ids) => ids.map((id) => ({ id, localId: id, remoteId: null })));
+  host.respond(
     'materials.list',
     [materials[0], materials[2]].filter((material) => material !== undefined),
   );
@@ -110,11 +110,11 @@ test('an image stays in the panel until it is deleted', async () => {
 
 test('a long press with a pen opens the menu for that image, not for the one before', async () => {
   const { host } = await open({ 'materials.deleteAll': [] });
-  await picture('Moon').click({ button: 'right' });
+  await thumbnail('Moon').click({ button: 'right' });
   await userEvent.keyboard('{Escape}');
   await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
   const press = new PointerEvent('pointerdown', { pointerType: 'pen', bubbles: true, cancelable: true });
-  picture('Sun').element().dispatchEvent(press);
+  thumbnail('Sun').element().dispatchEvent(press);
   await page.getByRole('menuitem', { name: 'Delete' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await vi.waitFor(() => expect(host.calls('materials.deleteAll')).toEqual([[['mat_2']]]));
@@ -132,7 +132,7 @@ test('imports images that are dropped on it, and leaves other files to the windo
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File(['x'], name, { type }));
     const event = new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true });
-    picture('Fox').element().dispatchEvent(event);
+    thumbnail('Fox').element().dispatchEvent(event);
     return event.defaultPrevented;
   };
   expect([drop('a.svg', 'image/svg+xml'), drop('b.gif', 'image/gif')]).toEqual([true, false]);
@@ -149,7 +149,7 @@ test('without a host, it shows the images stored by the page, imports files and 
   await addUploadedImage(image);
   await addPendingUpload(file, 'ada', 'No network');
   const { onUpload, onSelectMaterial } = await renderPanel('ada');
-  await picture('Moon').click();
+  await thumbnail('Moon').click();
   expect(onSelectMaterial).toHaveBeenCalledWith(PIXEL, 'local-1', 'uploaded', 'Moon');
 
   vi.mocked(chooseImageFiles).mockResolvedValue([file]);

@@ -29,7 +29,7 @@ export interface UnifiedMaterialPanelProps {
   readonly userId: string | null;
 }
 
-const TAKEN_FILES = /\.(png|jpe?g|svg)$/i;
+const SUPPORTED_FILES = /\.(png|jpe?g|svg)$/i;
 
 /** The images that the user worked with last, with a button to import more. */
 export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
@@ -53,9 +53,9 @@ export function UnifiedMaterialPanel(props: UnifiedMaterialPanelProps) {
   const actions = useRecentActions(select, onUpload);
   // All files of the drop are passed on: the import reports unsupported ones by name.
   const { isOver, areaProps } = useFileDrop((files) => {
-    const isTaken = files.some(({ name }) => TAKEN_FILES.test(name));
-    if (isTaken) onUpload(files);
-    return isTaken;
+    const isSupported = files.some(({ name }) => SUPPORTED_FILES.test(name));
+    if (isSupported) onUpload(files);
+    return isSupported;
   });
 
   return (

@@ -28,7 +28,7 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
     );
 
   useEffect(() => {
-    const end = new AbortController();
+    const unmount = new AbortController();
     let run = new AbortController();
     let cancelRefresh = () => {};
 
@@ -47,13 +47,13 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
       if (!signal.aborted) setState((shown) => ({ ...shown, isLoading: false }));
     };
     const refresh = () => {
-      recent.loadLocal(end.signal).catch(report(end.signal));
+      recent.loadLocal(unmount.signal).catch(report(unmount.signal));
       cancelRefresh();
       cancelRefresh = scheduleAfterPageSettled(load, { idleTimeoutMs: 1000 });
     };
 
     load();
-    const listen = { signal: end.signal };
+    const listen = { signal: unmount.signal };
     window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, refresh, listen);
     window.addEventListener(
       MATERIAL_SELECTED_EVENT,
@@ -66,18 +66,18 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
     onMaterialsDeleted((deletedIds) => {
       // A list that is still loading may contain the deleted images.
       run.abort();
-      recent.forget(deletedIds);
+      recent.removeDeleted(deletedIds);
       change((items) =>
         items.filter(({ id, desktopRemoteId }) => !deletedIds.has(id) && !deletedIds.has(desktopRemoteId ?? '')),
       );
       refresh();
-    }, end.signal);
+    }, unmount.signal);
     const stopWatchingSignOut = onUserSignOut(() => {
       run.abort();
       change(() => []);
     });
     return () => {
-      end.abort();
+      unmount.abort();
       run.abort();
       cancelRefresh();
       stopWatchingSignOut();

@@ -11,12 +11,12 @@ import { applyBasicAdjustments } from '@/lib/image-tools/adjustments';
 import { floodFillErase, lassoErase, rectangleErase } from '@/lib/image-tools/magic-eraser';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
-import { answerImage, readNumber, type ToolArguments } from '../tool-answers';
+import { readNumber, type ToolArguments, toImageResult } from '../tool-results';
 import { decodeImage, encodeImage } from './pixels';
 import { fetchToolImageBlob, resolveToolSourceImage } from './source-image';
 
 export async function editImageBasic(args: ToolArguments): Promise<McpToolResult> {
-  if (args.removeBackground === true) await assertNetworkIsHere();
+  if (args.removeBackground === true) await assertModelIsDownloaded();
   const account = await readAccount();
   let image = await decodeImage(await fetchToolImageBlob(await resolveToolSourceImage(args)));
   if (isRecord(args.crop)) image = cropImage(image, args.crop);
@@ -26,7 +26,7 @@ export async function editImageBasic(args: ToolArguments): Promise<McpToolResult
   adjust(image, isRecord(args.adjustments) ? args.adjustments : {});
   const blob = await encodeImage(image);
   const { width, height } = image;
-  if (args.saveAsMaterial !== true) return answerImage(blob, { material: null, width, height });
+  if (args.saveAsMaterial !== true) return toImageResult(blob, { material: null, width, height });
 
   const syncToCloud = await canSyncEditedImageToCloud();
   if ((await readAccount()) !== account)
@@ -37,11 +37,11 @@ export async function editImageBasic(args: ToolArguments): Promise<McpToolResult
     syncToCloud,
   });
   if (material && args.selectInEditor !== false) selectMaterialInEditor(material);
-  return answerImage(blob, { material, width, height });
+  return toImageResult(blob, { material, width, height });
 }
 
 /** Starts a missing download and throws: it takes minutes, but a tool call may take only one. */
-async function assertNetworkIsHere(): Promise<void> {
+async function assertModelIsDownloaded(): Promise<void> {
   const models = getDesktopBridge()?.models;
   const status = await models?.getStatus(BACKGROUND_REMOVAL_MODEL.id);
   if (!models || !status || status.state === 'ready') return;
@@ -62,8 +62,8 @@ async function canSyncEditedImageToCloud(): Promise<boolean> {
     const status = await getDesktopBridge()?.app.getStatus();
     if (!isCloudSyncAllowed() || status?.auth.mode !== 'signed-in') return false;
     const response = await universalFetch('/api/subscription');
-    const answer: unknown = response.ok ? await response.json() : null;
-    const subscription = isRecord(answer) ? answer.subscription : null;
+    const body: unknown = response.ok ? await response.json() : null;
+    const subscription = isRecord(body) ? body.subscription : null;
     return isRecord(subscription) && typeof subscription.tier === 'number' && subscription.tier > 0;
   } catch {
     return false;
@@ -79,12 +79,12 @@ function cropImage(image: ImageData, crop: ToolArguments): ImageData {
   const left = Math.min(width - 1, Math.max(0, scale(crop.x, width)));
   const top = Math.min(height - 1, Math.max(0, scale(crop.y, height)));
   const size = Math.max(1, Math.min(scale(crop.size, shorter, shorter), width - left, height - top));
-  const cut = new ImageData(size, size);
+  const cropped = new ImageData(size, size);
   for (let row = 0; row < size; row++) {
     const start = ((top + row) * width + left) * 4;
-    cut.data.set(image.data.subarray(start, start + size * 4), row * size * 4);
+    cropped.data.set(image.data.subarray(start, start + size * 4), row * size * 4);
   }
-  return cut;
+  return cropped;
 }
 
 const TOLERANCES: ReadonlyMap<unknown, number> = new Map([

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { useEditorStore } from '@/stores/editor';
-import type { ToolArguments } from '../tool-answers';
+import type { ToolArguments } from '../tool-results';
 import { runPageTool } from './run-page-tool';
 
 const call = (name: string, args: ToolArguments = {}) =>
@@ -20,15 +20,15 @@ async function drawStripes(width: number, height: number, ...colors: readonly st
   return `data:image/png;base64,${btoa(String.fromCharCode(...bytes))}`;
 }
 
-/** Reads pixels of the middle row. `places` are their x coordinates. */
-async function readPixels({ content }: Awaited<ReturnType<typeof call>>, ...places: readonly number[]) {
+/** Reads pixels of the middle row. `columns` are their x coordinates. */
+async function readPixels({ content }: Awaited<ReturnType<typeof call>>, ...columns: readonly number[]) {
   const [image] = content;
   if (image?.type !== 'image') throw new Error('The answer has no image');
   const bitmap = await createImageBitmap(await (await fetch(`data:${image.mimeType};base64,${image.data}`)).blob());
   const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext('2d');
   context?.drawImage(bitmap, 0, 0);
   const row = Math.floor(bitmap.height / 2);
-  return places.map((x) => [...(context?.getImageData(x, row, 1, 1).data ?? [])]);
+  return columns.map((x) => [...(context?.getImageData(x, row, 1, 1).data ?? [])]);
 }
 
 const RED = [200, 10, 10, 255];
@@ -36,22 +36,24 @@ const NEAR_RED = [160, 10, 10, 255];
 const BLUE = [10, 10, 200, 255];
 const CLEAR = 0;
 
-test.each<[string, ToolArguments, { size: [number, number]; at: number[]; colors?: number[][]; alphas?: number[] }]>([
-  ['nothing is adjusted', { adjustments: {} }, { size: [90, 30], at: [5, 45, 85], colors: [RED, NEAR_RED, BLUE] }],
+test.each<
+  [string, ToolArguments, { size: [number, number]; columns: number[]; colors?: number[][]; alphas?: number[] }]
+>([
+  ['nothing is adjusted', { adjustments: {} }, { size: [90, 30], columns: [5, 45, 85], colors: [RED, NEAR_RED, BLUE] }],
   [
     'a crop ends at the edge of the image',
     { crop: { x: 0.9, y: 0, size: 1, unit: 'relative' } },
-    { size: [9, 9], at: [4], colors: [BLUE] },
+    { size: [9, 9], columns: [4], colors: [BLUE] },
   ],
   [
     'a low tolerance keeps similar colours',
     { eraserOperations: [{ type: 'wand', x: 1, y: 1, toleranceLevel: 'low', antiAlias: false }] },
-    { size: [90, 30], at: [5, 45, 85], alphas: [CLEAR, 255, 255] },
+    { size: [90, 30], columns: [5, 45, 85], alphas: [CLEAR, 255, 255] },
   ],
   [
     'a high tolerance also erases similar colours',
     { eraserOperations: [{ type: 'floodFill', x: 1, y: 1, toleranceLevel: 'high', antiAlias: false }] },
-    { size: [90, 30], at: [5, 45, 85], alphas: [CLEAR, CLEAR, 255] },
+    { size: [90, 30], columns: [5, 45, 85], alphas: [CLEAR, CLEAR, 255] },
   ],
   [
     'a lasso along a straight line erases nothing',
@@ -66,14 +68,14 @@ test.each<[string, ToolArguments, { size: [number, number]; at: number[]; colors
         },
       ],
     },
-    { size: [90, 30], at: [5, 45, 85], alphas: [255, 255, 255] },
+    { size: [90, 30], columns: [5, 45, 85], alphas: [255, 255, 255] },
   ],
-])('edits an image: %s', async (_, args, { size: [width, height], at, colors, alphas }) => {
+])('edits an image: %s', async (_, args, { size: [width, height], columns, colors, alphas }) => {
   installFakeBridge({ 'app.getStatus': sampleStatus() });
   const sourceImageUrl = await drawStripes(90, 30, 'rgb(200 10 10)', 'rgb(160 10 10)', 'rgb(10 10 200)');
-  const answer = await call('image_edit_basic', { sourceImageUrl, ...args });
-  expect(answer.structuredContent).toMatchObject({ material: null, width, height });
-  const pixels = await readPixels(answer, ...at);
+  const result = await call('image_edit_basic', { sourceImageUrl, ...args });
+  expect(result.structuredContent).toMatchObject({ material: null, width, height });
+  const pixels = await readPixels(result, ...columns);
   if (colors) expect(pixels).toEqual(colors);
   if (alphas) expect(pixels.map(([, , , alpha]) => alpha)).toEqual(alphas);
 });
@@ -81,17 +83,17 @@ test.each<[string, ToolArguments, { size: [number, number]; at: number[]; colors
 test('edits an SVG at the resolution that an icon needs', async () => {
   installFakeBridge({ 'app.getStatus': sampleStatus() });
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24"><path fill="red" d="M0 0h24v24H0z"/></svg>';
-  const answer = await call('image_edit_basic', { sourceImageUrl: `data:image/svg+xml,${encodeURIComponent(svg)}` });
-  expect(answer.structuredContent).toMatchObject({ width: 1024, height: 1024 });
-  expect(await readPixels(answer, 500)).toEqual([[255, 0, 0, 255]]);
+  const result = await call('image_edit_basic', { sourceImageUrl: `data:image/svg+xml,${encodeURIComponent(svg)}` });
+  expect(result.structuredContent).toMatchObject({ width: 1024, height: 1024 });
+  expect(await readPixels(result, 500)).toEqual([[255, 0, 0, 255]]);
 });
 
 test('traces the image with the default options', async () => {
   installFakeBridge({ 'app.getStatus': sampleStatus() });
   useEditorStore.getState().resetEditor();
   const sourceImageUrl = await drawStripes(16, 16, 'red', 'blue');
-  const answer = await call('vectorize_local', { sourceImageUrl, renderSize: 20.4 });
-  expect(answer.structuredContent).toMatchObject({
+  const result = await call('vectorize_local', { sourceImageUrl, renderSize: 20.4 });
+  expect(result.structuredContent).toMatchObject({
     svg: expect.stringContaining('<svg'),
     renderSize: 20,
     options: {
@@ -121,7 +123,7 @@ test.each<[string, ToolArguments, string[]]>([
     { id: 'a', displayOrder: 0, imageUrl },
   ];
   const host = installFakeBridge({ 'app.getStatus': sampleStatus() });
-  host.answer('api.request', sampleAnswer({ set: { id: 'set_1' }, layers }));
+  host.respond('api.request', sampleResponse({ set: { id: 'set_1' }, layers }));
   const { structuredContent } = await call('ai_segment_render_composite', { setId: 'set_1', ...args });
   expect(structuredContent).toMatchObject({ set: { id: 'set_1' }, layerIds, width: 4, height: 4 });
 });

@@ -1,15 +1,15 @@
 import { createContext } from '@/lib/image-tools/context';
-import { decodePicture } from '@/lib/image-tools/strip-canvas';
+import { decodeImageOrSvg } from '@/lib/image-tools/strip-canvas';
 
 export async function decodeImage(blob: Blob): Promise<ImageData> {
-  const picture = await decodePicture(blob);
+  const bitmap = await decodeImageOrSvg(blob);
   try {
-    const { width, height } = picture;
+    const { width, height } = bitmap;
     const context = createContext(width, height);
-    context.drawImage(picture, 0, 0);
+    context.drawImage(bitmap, 0, 0);
     return context.getImageData(0, 0, width, height);
   } finally {
-    picture.close();
+    bitmap.close();
   }
 }
 

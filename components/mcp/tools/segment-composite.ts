@@ -8,7 +8,7 @@ import type { McpToolResult } from '@/desktop/shared/mcp';
 import { createContext } from '@/lib/image-tools/context';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { readFields, readRefusal } from '@/lib/utils/refusal';
-import { answerImage, type ToolArguments } from '../tool-answers';
+import { type ToolArguments, toImageResult } from '../tool-results';
 import { fetchToolImageBlob } from './source-image';
 
 interface Composite {
@@ -19,10 +19,10 @@ interface Composite {
   readonly height: number;
 }
 
-async function readAnswer(response: Response, failure: string): Promise<Readonly<Record<string, unknown>>> {
-  const answer = await readFields(response);
-  if (!response.ok) throw new Error(readRefusal(answer) ?? failure);
-  return answer;
+async function readBody(response: Response, failure: string): Promise<Readonly<Record<string, unknown>>> {
+  const body = await readFields(response);
+  if (!response.ok) throw new Error(readRefusal(body) ?? failure);
+  return body;
 }
 
 const toTexts = (value: unknown): readonly string[] | null =>
@@ -32,8 +32,8 @@ async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
   const setId = nonEmptyText(args.setId);
   if (!setId) throw new Error('setId is required');
   const response = await universalFetch(`/api/ai/segment-set?setId=${encodeURIComponent(setId)}`);
-  const answer = await readAnswer(response, 'Failed to fetch segmentation set');
-  const layers = orderLayers(Array.isArray(answer.layers) ? answer.layers.filter(isRecord) : [], args);
+  const body = await readBody(response, 'Failed to fetch segmentation set');
+  const layers = orderLayers(Array.isArray(body.layers) ? body.layers.filter(isRecord) : [], args);
   if (layers.length === 0) throw new Error('No visible or selected layers to composite');
   const images: ImageBitmap[] = [];
   try {
@@ -48,7 +48,7 @@ async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
     const blob = await context.canvas.convertToBlob({ type: 'image/png' }).catch((error: unknown) => {
       throw new Error('Failed to encode composite PNG', { cause: error });
     });
-    return { blob, set: answer.set, layerIds: layers.map(({ id }) => String(id)), width, height };
+    return { blob, set: body.set, layerIds: layers.map(({ id }) => String(id)), width, height };
   } finally {
     for (const image of images) image.close();
   }
@@ -59,30 +59,33 @@ function orderLayers(layers: readonly ToolArguments[], args: ToolArguments): rea
   const wanted = toTexts(args.layerIds);
   const order = toTexts(args.orderedLayerIds) ?? [];
   const chosen = layers.filter(({ id, isDeleted }) => (wanted ? wanted.includes(String(id)) : isDeleted !== true));
-  const place = ({ id }: ToolArguments) => {
+  const getPosition = ({ id }: ToolArguments) => {
     const index = order.indexOf(String(id));
     return index < 0 ? order.length : index;
   };
-  const height = ({ displayOrder }: ToolArguments) => (typeof displayOrder === 'number' ? displayOrder : 0);
-  return chosen.toSorted((a, b) => place(a) - place(b) || (place(a) < order.length ? 0 : height(a) - height(b)));
+  const getDisplayOrder = ({ displayOrder }: ToolArguments) => (typeof displayOrder === 'number' ? displayOrder : 0);
+  return chosen.toSorted(
+    (a, b) =>
+      getPosition(a) - getPosition(b) || (getPosition(a) < order.length ? 0 : getDisplayOrder(a) - getDisplayOrder(b)),
+  );
 }
 
 export async function renderSegmentComposite(args: ToolArguments): Promise<McpToolResult> {
-  const { blob, ...facts } = await compositeSegmentLayers(args);
-  return answerImage(blob, facts);
+  const { blob, ...details } = await compositeSegmentLayers(args);
+  return toImageResult(blob, details);
 }
 
 export async function saveSegmentComposite(args: ToolArguments): Promise<McpToolResult> {
   const { expectedNamespace } = captureAccount();
-  const { blob, set: _, ...facts } = await compositeSegmentLayers(args);
+  const { blob, set: _, ...details } = await compositeSegmentLayers(args);
   const body = new FormData();
   body.set('image', blob, `composite-${Date.now()}.png`);
   body.set('setId', String(args.setId));
-  body.set('layerIds', JSON.stringify(facts.layerIds));
+  body.set('layerIds', JSON.stringify(details.layerIds));
   const displayName = nonEmptyText(args.displayName);
   if (displayName) body.set('displayName', displayName);
   const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
-  const saved = await readAnswer(response, 'Failed to save composite');
+  const saved = await readBody(response, 'Failed to save composite');
   const imageId = nonEmptyText(saved.imageId);
   const imageUrl = nonEmptyText(saved.imageUrl);
   const name = nonEmptyText(saved.displayName);
@@ -99,5 +102,5 @@ export async function saveSegmentComposite(args: ToolArguments): Promise<McpTool
         })
       : null;
   const editor = material && args.selectInEditor !== false ? selectMaterialInEditor(material) : null;
-  return answerImage(blob, { saved, material, selected: editor !== null, editor, ...facts });
+  return toImageResult(blob, { saved, material, selected: editor !== null, editor, ...details });
 }

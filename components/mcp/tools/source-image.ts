@@ -4,7 +4,7 @@ import { findMaterial } from '@/client/materials/find-material';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
-import { type ToolArguments, toDataUrl } from '../tool-answers';
+import { type ToolArguments, toDataUrl } from '../tool-results';
 
 /** A snapshot given by the agent is used as it is, even if incomplete. */
 export const toolSnapshot = ({ snapshot }: ToolArguments): Partial<DesktopEditorSnapshot> =>

@@ -7,7 +7,7 @@ import { generateIconPNG } from '@/lib/generator/compositor';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { type VectorizeOptions, vectorizeImageBlob } from '@/lib/image-tools/vectorize';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
-import { answerText, readNumber, type ToolArguments } from '../tool-answers';
+import { readNumber, type ToolArguments, toTextResult } from '../tool-results';
 import { fetchAsDataUrl, resolveToolSourceImage, toolSnapshot } from './source-image';
 
 export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult> {
@@ -30,7 +30,7 @@ export async function vectorizeLocal(args: ToolArguments): Promise<McpToolResult
         })
       : null;
   if (material && args.selectInEditor !== false) selectMaterialInEditor(material);
-  return answerText({ svg, originalSize, renderSize, options, material: material ?? null });
+  return toTextResult({ svg, originalSize, renderSize, options, material: material ?? null });
 }
 
 /** Options of the tracer take precedence over the dialog's sliders, whose scales run in the opposite direction. */

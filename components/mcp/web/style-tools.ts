@@ -9,20 +9,20 @@ import {
 import { createDefaultProcessingOptions, type ProcessingOptions } from '@/lib/generator/processing-options';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
-import type { ToolArguments } from '../tool-answers';
-import { type WebAnswer, webFailure } from './answers';
+import type { ToolArguments } from '../tool-results';
 import { normalizeWebCustomSizes } from './web-snapshot';
+import { type WebToolResult, webFailure } from './web-tool-result';
 
-const answerEditor = (): WebAnswer => ({ editor: captureEditorSnapshot() });
-const invalid = (message: string): WebAnswer => webFailure('invalid_request', message);
+const getEditorState = (): WebToolResult => ({ editor: captureEditorSnapshot() });
+const invalid = (message: string): WebToolResult => webFailure('invalid_request', message);
 
-function change(style: (current: ProcessingOptions) => ProcessingOptions): WebAnswer {
+function change(style: (current: ProcessingOptions) => ProcessingOptions): WebToolResult {
   const editor = useEditorStore.getState();
   editor.setProcessingOptions(style(editor.processingOptions));
-  return answerEditor();
+  return getEditorState();
 }
 
-function updateStyle(args: ToolArguments): WebAnswer {
+function updateStyle(args: ToolArguments): WebToolResult {
   const editor = useEditorStore.getState();
   const { processingOptions, selectedPresets, selectedSizes } = args;
   if (isRecord(processingOptions)) change((current) => mergeProcessingOptions(current, processingOptions));
@@ -34,11 +34,11 @@ function updateStyle(args: ToolArguments): WebAnswer {
     editor.setSelectedSizes({ ...editor.selectedSizes, ...readSelectedSizes(selectedSizes) });
   }
   editor.setCustomSizes({ ...editor.customSizes, ...normalizeWebCustomSizes(args.customSizes) });
-  return answerEditor();
+  return getEditorState();
 }
 
 export const styleTools = {
-  getState: answerEditor,
+  getState: getEditorState,
   update: updateStyle,
   reset: () => change(createDefaultProcessingOptions),
   addLayer: ({ layer }: ToolArguments) =>

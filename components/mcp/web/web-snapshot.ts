@@ -4,7 +4,7 @@ import { readStyle } from '@/lib/generator/change-style';
 import { isUsableSize } from '@/lib/generator/preset-support/export-metadata';
 import { isRecord } from '@/lib/utils/records';
 import type { CustomSizes } from '@/stores/editor';
-import type { ToolArguments } from '../tool-answers';
+import type { ToolArguments } from '../tool-results';
 
 const isText = (value: unknown): value is string => typeof value === 'string';
 

@@ -10,17 +10,17 @@ import { describeError } from '@/lib/utils/describe-error';
 import { nonEmptyText } from '@/lib/utils/records';
 import { readFields } from '@/lib/utils/refusal';
 import { useEditorStore } from '@/stores/editor';
-import type { ToolArguments } from '../tool-answers';
-import { type WebAnswer, webFailure } from './answers';
+import type { ToolArguments } from '../tool-results';
 import { createPackTool, createRenderTool } from './export-tools';
 import { styleTools } from './style-tools';
+import { type WebToolResult, webFailure } from './web-tool-result';
 
 export interface WebToolDefinition {
   readonly name: string;
   readonly description: string;
   readonly inputSchema: object;
   readonly annotations: object;
-  readonly run: (args: ToolArguments, signal: AbortSignal) => WebAnswer | Promise<WebAnswer>;
+  readonly run: (args: ToolArguments, signal: AbortSignal) => WebToolResult | Promise<WebToolResult>;
 }
 
 const hints = (readOnlyHint: boolean, destructiveHint: boolean) => ({
@@ -60,7 +60,7 @@ const tool = (
   run,
 });
 
-function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): WebAnswer {
+function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): WebToolResult {
   const url = nonEmptyText(imageUrl);
   if (!url) return webFailure('invalid_request', 'imageUrl is required.');
   const selected = {
@@ -81,7 +81,7 @@ function selectMaterial({ imageUrl, id, type, displayName }: ToolArguments): Web
   return { selected, editor: captureEditorSnapshot() };
 }
 
-async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
+async function generate({ count, ...args }: ToolArguments): Promise<WebToolResult> {
   const body = { ...args, ...(args.numImages === undefined && typeof count === 'number' && { numImages: count }) };
   try {
     const { data } = await placeAiOrder({
@@ -100,13 +100,13 @@ async function generate({ count, ...args }: ToolArguments): Promise<WebAnswer> {
   }
 }
 
-async function getJob({ jobId }: ToolArguments): Promise<WebAnswer> {
+async function getJob({ jobId }: ToolArguments): Promise<WebToolResult> {
   const id = nonEmptyText(jobId);
   if (!id) return webFailure('invalid_request', 'jobId is required.');
   return readFields(await universalFetch(`/api/ai/jobs?jobIds=${encodeURIComponent(id)}`));
 }
 
-const describeStatus = (presets: readonly PlatformPreset[]): WebAnswer => ({
+const describeStatus = (presets: readonly PlatformPreset[]): WebToolResult => ({
   app: 'Glimbra Web',
   capabilities: {
     webMcp: true,

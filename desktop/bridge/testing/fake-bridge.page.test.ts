@@ -22,7 +22,7 @@ test('calls get their responses and are recorded with their arguments', async ()
   expect(await bridge?.materials.list()).toEqual([sampleMaterial()]);
   expect(await bridge?.materials.rename('mat_2', 'Moon')).toMatchObject({ id: 'mat_2', displayName: 'Moon' });
   expect(await bridge?.app.quit()).toBeUndefined();
-  host.answer('sync.deleteJob', () => {
+  host.respond('sync.deleteJob', () => {
     throw new Error('Desktop account changed during sync');
   });
   await expect(bridge?.sync.deleteJob('sync_1', { expectedPayload: {} })).rejects.toThrow(

@@ -45,21 +45,21 @@ type CallOf<Name> =
 
 type PayloadOf<Name> = OperationOf<Name> extends EventOperation<string, infer Payload> ? Payload : never;
 
-type AnswerOf<Name> =
+type ResponseOf<Name> =
   | ReturnType<CallOf<Name>>
   | ((...args: Parameters<CallOf<Name>>) => ReturnType<CallOf<Name>> | Promise<ReturnType<CallOf<Name>>>);
 
 type RequestOf<Name> =
-  OperationOf<Name> extends RequestOperation<string, string, infer Handler, infer Answer>
-    ? { readonly message: Omit<Parameters<Handler>[0], 'id'>; readonly answer: Answer }
+  OperationOf<Name> extends RequestOperation<string, string, infer Handler, infer Response>
+    ? { readonly message: Omit<Parameters<Handler>[0], 'id'>; readonly response: Response }
     : never;
 
-export type FakeAnswers = { readonly [Name in NameOf<'call'>]?: AnswerOf<Name> };
+export type FakeResponses = { readonly [Name in NameOf<'call'>]?: ResponseOf<Name> };
 
 export interface FakeHost {
   readonly bridge: DesktopBridge;
   /** Sets the response to a call. A function is called with the page's arguments; if it throws, the call rejects. */
-  answer<Name extends NameOf<'call'>>(name: Name, answer: AnswerOf<Name>): void;
+  respond<Name extends NameOf<'call'>>(name: Name, response: ResponseOf<Name>): void;
   /** The arguments of every call so far, without omitted ones at the end. */
   calls<Name extends NameOf<'call' | 'message'>>(name: Name): readonly Parameters<CallOf<Name>>[];
   /** The names of all calls and messages so far, in their order. */
@@ -72,14 +72,14 @@ export interface FakeHost {
   request<Name extends NameOf<'request'>>(
     name: Name,
     message: RequestOf<Name>['message'],
-  ): Promise<RequestOf<Name>['answer']>;
+  ): Promise<RequestOf<Name>['response']>;
   /** The number of handlers that the page has registered for an event or request. */
   listeners(name: NameOf<'event' | 'request'>): number;
 }
 
 /** Call it in a test or in `beforeEach`. Calls without a response reject with their name. */
-export function installFakeBridge(answers: FakeAnswers = {}): FakeHost {
-  const host = createFakeHost(answers);
+export function installFakeBridge(responses: FakeResponses = {}): FakeHost {
+  const host = createFakeHost(responses);
   Object.defineProperty(window, 'glimbra', { value: host.bridge, configurable: true, enumerable: true });
   onTestFinished(() => {
     Reflect.deleteProperty(window, 'glimbra');
@@ -98,7 +98,7 @@ function findRow(isWanted: (row: (typeof ROWS)[number]) => boolean) {
 }
 
 /** Responses for the notes that most pages read and write, but few tests are about. */
-function createNotes(): FakeAnswers {
+function createNotes(): FakeResponses {
   const notes = new Map<string, string | null>();
   return {
     'notes.read': (owner, name) => notes.get(`${owner} ${name}`) ?? null,
@@ -106,11 +106,11 @@ function createNotes(): FakeAnswers {
   };
 }
 
-function createFakeHost(firstAnswers: FakeAnswers): FakeHost {
-  const answers = new Map<string, unknown>(Object.entries({ ...createNotes(), ...firstAnswers }));
+function createFakeHost(initialResponses: FakeResponses): FakeHost {
+  const responses = new Map<string, unknown>(Object.entries({ ...createNotes(), ...initialResponses }));
   const recorded: { readonly name: string; readonly args: readonly unknown[] }[] = [];
   const registrations: { readonly channel: string; readonly listener: (payload: unknown) => void }[] = [];
-  const openRequests = new Map<string, (answer: unknown) => void>();
+  const pendingRequests = new Map<string, (response: unknown) => void>();
 
   const record = (channel: string, message: unknown) => {
     const { name, operation } = findRow((row) => row.operation.channel === channel);
@@ -122,13 +122,13 @@ function createFakeHost(firstAnswers: FakeAnswers): FakeHost {
   const transport: PageTransport = {
     async call(channel, message) {
       if (ROWS.some(({ operation }) => operation.kind === 'request' && operation.resultChannel === channel)) {
-        const answer = structuredClone(message) as { readonly id: string };
-        return openRequests.get(answer.id)?.(answer);
+        const response = structuredClone(message) as { readonly id: string };
+        return pendingRequests.get(response.id)?.(response);
       }
       const { name, args } = record(channel, message);
-      if (!answers.has(name)) throw new Error(`${name} was not answered`);
-      const answer = answers.get(name);
-      return structuredClone(typeof answer === 'function' ? await answer(...args) : answer);
+      if (!responses.has(name)) throw new Error(`${name} was not answered`);
+      const response = responses.get(name);
+      return structuredClone(typeof response === 'function' ? await response(...args) : response);
     },
     send: record,
     on(channel, listener) {
@@ -145,26 +145,26 @@ function createFakeHost(firstAnswers: FakeAnswers): FakeHost {
     const { channel } = findRow((row) => row.name === name).operation;
     return registrations.filter((registration) => registration.channel === channel);
   };
-  const say = (name: string, payload: unknown) => {
+  const dispatch = (name: string, payload: unknown) => {
     for (const { listener } of listenersOf(name)) listener(structuredClone(payload));
   };
 
   return {
     bridge: createBridge(transport),
-    answer: (name, answer) => answers.set(name, answer),
+    respond: (name, response) => responses.set(name, response),
     // The channel table types the arguments of each call; a list of all calls can't.
     calls: <Name extends NameOf<'call' | 'message'>>(name: Name) =>
       recorded.filter((call) => call.name === name).map(({ args }) => args as Parameters<CallOf<Name>>),
     get log() {
       return recorded.map(({ name }) => name);
     },
-    send: (name, ...payload) => say(name, payload[0]),
+    send: (name, ...payload) => dispatch(name, payload[0]),
     request: <Name extends NameOf<'request'>>(name: Name, message: RequestOf<Name>['message']) =>
       new Promise((resolve, reject) => {
         if (listenersOf(name).length === 0) return reject(new Error(`${name} has no handler`));
         const id = crypto.randomUUID();
-        openRequests.set(id, (answer) => resolve(answer as RequestOf<Name>['answer']));
-        say(name, { id, ...message });
+        pendingRequests.set(id, (response) => resolve(response as RequestOf<Name>['response']));
+        dispatch(name, { id, ...message });
       }),
     listeners: (name) => listenersOf(name).length,
   };

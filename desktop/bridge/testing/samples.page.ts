@@ -93,7 +93,7 @@ export function sampleUpdateStatus(given: Partial<UpdateStatus> = {}): UpdateSta
 }
 
 /** A response of the remote service for `api.request`: strings as they are, anything else as JSON. */
-export function sampleAnswer(data: unknown, status = 200): RemoteApiResponse {
+export function sampleResponse(data: unknown, status = 200): RemoteApiResponse {
   const text = typeof data === 'string' ? data : JSON.stringify(data);
   return {
     ok: status >= 200 && status < 300,
@@ -108,9 +108,9 @@ export function sampleAnswer(data: unknown, status = 200): RemoteApiResponse {
 type Service = RemoteApiResponse | ((request: RemoteApiRequest) => RemoteApiResponse | Promise<RemoteApiResponse>);
 
 /** For `api.request`: adds the empty preferences of a new user to the given service. */
-export const ofNewUser =
+export const withEmptyPreferences =
   (service: Service): Exclude<Service, RemoteApiResponse> =>
   (request) => {
-    if (request.url === '/api/user/preferences') return sampleAnswer({ preferences: {} });
+    if (request.url === '/api/user/preferences') return sampleResponse({ preferences: {} });
     return typeof service === 'function' ? service(request) : service;
   };

@@ -16,7 +16,7 @@ let closed: string[];
 let upgrades: number;
 /** The HTTP status with which the service refuses connections; null while it accepts them. */
 let refusal: number | null;
-let answersPings: boolean;
+let respondsToPings: boolean;
 
 let store: DesktopStore;
 let window: FakeWindow;
@@ -24,7 +24,7 @@ let socket: DesktopAIJobWebSocket;
 const restoreSession = vi.fn(async () => true);
 
 beforeEach(async () => {
-  [clients, heard, closed, upgrades, refusal, answersPings] = [[], [], [], 0, null, true];
+  [clients, heard, closed, upgrades, refusal, respondsToPings] = [[], [], [], 0, null, true];
   server = new WebSocketServer({
     port: 0,
     host: '127.0.0.1',
@@ -40,7 +40,7 @@ beforeEach(async () => {
     client.on('message', (data) => {
       const message = JSON.parse(String(data));
       if (message.type !== 'ping') heard.push(message);
-      else if (answersPings) client.send('{"type":"pong"}');
+      else if (respondsToPings) client.send('{"type":"pong"}');
     });
     const ends = closed; // the next test has a list of its own
     client.on('close', (code, reason) => ends.push(`${code} ${reason}`));
@@ -161,7 +161,7 @@ describe('a lost connection', () => {
     await until(() => heard.length === 2);
     vi.advanceTimersByTime(30_000);
     await until(() => messages().length === 1);
-    answersPings = false;
+    respondsToPings = false;
     vi.advanceTimersByTime(39_999);
     expect(isConnected()).toBe(true);
     vi.advanceTimersByTime(1);

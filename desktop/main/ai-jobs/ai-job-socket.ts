@@ -59,7 +59,7 @@ export class DesktopAIJobWebSocket {
   disconnect(): AiJobSocketState {
     this.#explicitlyClosed = true;
     this.#drop('Desktop renderer disconnected');
-    return this.#change({ phase: 'closed', message: 'Disconnected' });
+    return this.#setState({ phase: 'closed', message: 'Disconnected' });
   }
 
   subscribe(predictionIds: readonly string[], tabId: string): AiJobSocketState {
@@ -81,7 +81,7 @@ export class DesktopAIJobWebSocket {
     if (this.#subscribedPredictionIds.size > 0 || !this.#isActive()) return this.#state;
     this.#drop('No active AI jobs');
     // Reported at once: a page that takes the socket for open or connecting would never request it again.
-    return this.#change({ phase: 'closed', message: 'No active AI jobs' });
+    return this.#setState({ phase: 'closed', message: 'No active AI jobs' });
   }
 
   ping(): AiJobSocketState {
@@ -92,7 +92,7 @@ export class DesktopAIJobWebSocket {
   /** After a sleep, the connection may be dead, and a long delay before the next attempt is out of date. */
   handleResume(): void {
     if (this.#reconnectTimer) this.reconnect();
-    else this.#connection?.checkLife();
+    else this.#connection?.checkLiveness();
   }
 
   /** Called when the host ends. */
@@ -106,14 +106,14 @@ export class DesktopAIJobWebSocket {
     this.#explicitlyClosed = true;
     this.#subscribedPredictionIds.clear();
     this.#drop(message);
-    return this.#change({ phase: 'closed', message, canFallback: true });
+    return this.#setState({ phase: 'closed', message, canFallback: true });
   }
 
   async #open(): Promise<void> {
     this.#clearReconnectTimer();
     const serial = ++this.#connectionSerial;
     const attempt = this.#reconnectAttempts + 1;
-    this.#change({ phase: 'connecting', message: 'Connecting to AI job WebSocket', attempt });
+    this.#setState({ phase: 'connecting', message: 'Connecting to AI job WebSocket', attempt });
 
     await this.#restoreSession('Failed to refresh session before reconnect');
     if (serial !== this.#connectionSerial) return;
@@ -146,7 +146,7 @@ export class DesktopAIJobWebSocket {
       this.#connection = new JobConnection(`${baseUrl.replace(/^http/, 'ws')}/api/ai/jobs/ws`, headers, {
         onOpen: () => this.#handleOpen(),
         onMessage: (message) => this.#forward(message),
-        onError: () => this.#change({ phase: 'closed', message: 'AI job WebSocket connection error' }),
+        onError: () => this.#setState({ phase: 'closed', message: 'AI job WebSocket connection error' }),
         onClose: (reason) => this.#handleLoss(reason),
       });
     } catch (error) {
@@ -156,20 +156,20 @@ export class DesktopAIJobWebSocket {
 
   #handleOpen(): void {
     this.#reconnectAttempts = 0;
-    this.#change({ phase: 'connected', message: 'Connected' });
+    this.#setState({ phase: 'connected', message: 'Connected' });
     const predictionIds = [...this.#subscribedPredictionIds];
     if (predictionIds.length > 0) this.#connection?.send({ type: 'subscribe', predictionIds, tabId: this.#tabId });
   }
 
   #handleLoss(message: string): void {
     this.#connection = null;
-    this.#change({ phase: 'closed', message });
+    this.#setState({ phase: 'closed', message });
     this.#scheduleReconnect();
   }
 
   #fail(message: string): void {
     this.#drop(message);
-    this.#change({ phase: 'failed', message, canFallback: true, attempt: this.#reconnectAttempts });
+    this.#setState({ phase: 'failed', message, canFallback: true, attempt: this.#reconnectAttempts });
     this.#scheduleReconnect();
   }
 
@@ -179,7 +179,7 @@ export class DesktopAIJobWebSocket {
     this.#reconnectAttempts += 1;
     this.#clearReconnectTimer();
     this.#reconnectTimer = setTimeout(() => this.#open(), delay);
-    this.#change({
+    this.#setState({
       phase: 'connecting',
       message: `Reconnecting in ${delay}ms`,
       attempt: this.#reconnectAttempts,
@@ -212,7 +212,7 @@ export class DesktopAIJobWebSocket {
     return this.#isSignedIn() ? this.#options.store.getRemoteCookieHeader() : null;
   }
 
-  #change(state: Omit<AiJobSocketState, 'updatedAt'>): AiJobSocketState {
+  #setState(state: Omit<AiJobSocketState, 'updatedAt'>): AiJobSocketState {
     this.#state = { ...state, updatedAt: Date.now() };
     const page = this.#getPage();
     if (page) sendToPage(page, 'desktop:ai-jobs:state', this.#state);

@@ -7,7 +7,7 @@ import { isRecord } from '@/lib/utils/records';
 
 export const HEARTBEAT_INTERVAL_MS = 30_000;
 export const PONG_TIMEOUT_MS = 10_000;
-const OPENING_LIMIT_MS = 15_000;
+const HANDSHAKE_TIMEOUT_MS = 15_000;
 /** Far more than any message needs: messages contain a few ids. */
 const MAX_MESSAGE_BYTES = 1_000_000;
 const LOGGED_LENGTH = 120;
@@ -35,13 +35,13 @@ export class JobConnection {
     this.#socket = new WebSocket(url, {
       agent: (url.startsWith('wss:') ? https : http).globalAgent, // without an agent, proxies would be ignored
       headers,
-      handshakeTimeout: OPENING_LIMIT_MS,
+      handshakeTimeout: HANDSHAKE_TIMEOUT_MS,
       maxPayload: MAX_MESSAGE_BYTES,
       perMessageDeflate: false,
     });
     this.#socket.on('open', () => {
       if (this.#isClosed) return;
-      this.#heartbeat = setInterval(() => this.checkLife(), HEARTBEAT_INTERVAL_MS);
+      this.#heartbeat = setInterval(() => this.checkLiveness(), HEARTBEAT_INTERVAL_MS);
       events.onOpen();
     });
     this.#socket.on('message', (data) => this.#receive(String(data)));
@@ -60,7 +60,7 @@ export class JobConnection {
   }
 
   /** Sends a ping. Without a response in time, the connection counts as lost. */
-  checkLife(): void {
+  checkLiveness(): void {
     if (!this.isOpen) return;
     this.send({ type: 'ping' });
     clearTimeout(this.#pongTimer);
@@ -72,7 +72,7 @@ export class JobConnection {
 
   close(reason: string): void {
     if (this.#isClosed) return;
-    this.#silence();
+    this.#markClosed();
     this.#socket.close(1000, shortenCloseReason(reason));
   }
 
@@ -86,11 +86,11 @@ export class JobConnection {
 
   #end(reason: string): void {
     if (this.#isClosed) return;
-    this.#silence();
+    this.#markClosed();
     this.#events.onClose(reason);
   }
 
-  #silence(): void {
+  #markClosed(): void {
     this.#isClosed = true;
     clearInterval(this.#heartbeat);
     clearTimeout(this.#pongTimer);

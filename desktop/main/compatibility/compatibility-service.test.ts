@@ -5,19 +5,19 @@ import { openTestStore, removeTestStores } from '../testing/test-store';
 import { DesktopCompatibilityService, REFRESH_MS } from './compatibility-service';
 
 /** The service's response, set by each test. */
-let answer: (response: ServerResponse) => void;
+let handleRequest: (response: ServerResponse) => void;
 let requests: IncomingMessage[];
 const server = createServer((request, response) => {
   requests.push(request);
-  answer(response);
+  handleRequest(response);
 });
-const answerPolicy = (minimumVersion: string | null) => {
-  answer = (response) => response.end(JSON.stringify({ schemaVersion: 1, minimumVersion }));
+const respondWithPolicy = (minimumVersion: string | null) => {
+  handleRequest = (response) => response.end(JSON.stringify({ schemaVersion: 1, minimumVersion }));
 };
 
 beforeEach(async () => {
   requests = [];
-  answerPolicy(null);
+  respondWithPolicy(null);
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   vi.stubEnv('GLIMBRA_API_BASE_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
   vi.stubEnv('GLIMBRA_DESKTOP_APP_VERSION', '1.0.0-beta.1');
@@ -38,7 +38,7 @@ const refusal = (minimumVersion: string, upgrade = 'required') =>
   });
 
 it('refuses paid work below the minimum version, even after a restart without the service', async () => {
-  answerPolicy('1.0.0');
+  respondWithPolicy('1.0.0');
   const store = await openTestStore();
   const changed = vi.fn();
   const gate = new DesktopCompatibilityService(store, changed);
@@ -58,7 +58,7 @@ it('refuses paid work below the minimum version, even after a restart without th
     error: false,
   });
 
-  answer = (broken) => broken.destroy();
+  handleRequest = (broken) => broken.destroy();
   const next = new DesktopCompatibilityService(store);
   expect(next.getStatus()).toEqual({ minimumVersion: '1.0.0', required: true, checkedAt: null, error: false });
   expect((await queueJob(next))?.status).toBe(426);
@@ -84,7 +84,7 @@ it.each<[string, (response: ServerResponse) => void]>([
   ['garbage', (response) => response.end('<html>')],
   ['an endless response', (response) => response.write(' '.repeat(2_000_000))],
 ])('allows paid work when the service responds with %s', async (_, send) => {
-  answer = send;
+  handleRequest = send;
   const gate = new DesktopCompatibilityService(await openTestStore());
   expect(await queueJob(gate)).toBeNull();
   expect(gate.getStatus()).toEqual({ minimumVersion: null, required: false, checkedAt: null, error: true });
@@ -99,7 +99,7 @@ it('learns higher minimums from refusals, and prefers them to a policy that was 
   }
   expect(gate.getStatus().minimumVersion).toBe('3.0.0');
 
-  answer = (response) => {
+  handleRequest = (response) => {
     gate.observeResponse(refusal('4.0.0'));
     response.end('{"schemaVersion":1,"minimumVersion":"3.0.0"}');
   };
@@ -108,7 +108,7 @@ it('learns higher minimums from refusals, and prefers them to a policy that was 
 });
 
 it("applies a policy that can't be stored until the end of this run", async () => {
-  answerPolicy('1.0.0');
+  respondWithPolicy('1.0.0');
   const store = await openTestStore();
   const gate = new DesktopCompatibilityService(store);
   store.close();

@@ -12,18 +12,18 @@ import {
 import { isDesktopPaidRequest } from '@/lib/operations/admission';
 import { isRecord } from '@/lib/utils/records';
 import { getAppVersion, getRemoteApiBaseUrl } from '../configuration';
-import { readText } from '../read-answer';
+import { readText } from '../read-response';
 import { getDesktopUserAgent } from '../remote-api/service-request';
 import { now } from '../storage-helpers';
 import type { DesktopStore } from '../store/desktop-store';
 
 export const REFRESH_MS = 5 * 60 * 1000;
-const FETCH_LIMIT_MS = 5000;
+const FETCH_TIMEOUT_MS = 5000;
 const SETTING = 'desktop_compatibility_policy';
 
 export class DesktopCompatibilityService {
   readonly #store: Pick<DesktopStore, 'getSetting' | 'setSetting'>;
-  readonly #changed: () => void;
+  readonly #onChange: () => void;
   readonly #baseUrl = getRemoteApiBaseUrl();
   #policy: DesktopCompatibilityPolicy;
   #checkedAt: number | null = null;
@@ -33,9 +33,9 @@ export class DesktopCompatibilityService {
   #revision = 0;
   #pending: Promise<void> | null = null;
 
-  constructor(store: Pick<DesktopStore, 'getSetting' | 'setSetting'>, changed: () => void = () => {}) {
+  constructor(store: Pick<DesktopStore, 'getSetting' | 'setSetting'>, onChange: () => void = () => {}) {
     this.#store = store;
-    this.#changed = changed;
+    this.#onChange = onChange;
     this.#policy = this.#readStored() ?? { schemaVersion: 1, minimumVersion: null };
   }
 
@@ -75,7 +75,7 @@ export class DesktopCompatibilityService {
     if (!policy || compareDesktopVersions(policy.minimumVersion, this.#policy.minimumVersion) === -1) return;
     this.#revision += 1;
     this.#adopt(policy);
-    this.#changed();
+    this.#onChange();
   }
 
   async #fetchPolicy(): Promise<void> {
@@ -85,7 +85,7 @@ export class DesktopCompatibilityService {
     if (revision !== this.#revision) return;
     if (policy) this.#adopt(policy);
     else this.#failed = true;
-    this.#changed();
+    this.#onChange();
   }
 
   #adopt(policy: DesktopCompatibilityPolicy): void {
@@ -124,7 +124,7 @@ function parseOrNull(value: unknown): DesktopCompatibilityPolicy | null {
 }
 
 async function requestPolicy(baseUrl: string): Promise<DesktopCompatibilityPolicy> {
-  const signal = AbortSignal.timeout(FETCH_LIMIT_MS);
+  const signal = AbortSignal.timeout(FETCH_TIMEOUT_MS);
   const response = await fetch(`${baseUrl}/api/desktop/compatibility`, {
     credentials: 'omit',
     redirect: 'error',

@@ -3,12 +3,12 @@ import { readdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopStore } from '../store/desktop-store';
-import { drawTestFile, SMALL_PICTURE } from '../testing/draw-file';
+import { drawTestFile, SMALL_IMAGE } from '../testing/draw-file';
 import { silenceWarnings } from '../testing/remote-api';
 import { createTestFolder, openTestStore, removeTestStores } from '../testing/test-store';
 import { ImageValidator } from './image-validator';
 
-const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
+const createSvg = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
 const drawFile = vi.fn(drawTestFile);
 
 let store: DesktopStore;
@@ -16,7 +16,7 @@ let images: ImageValidator;
 
 beforeEach(async () => {
   store = await openTestStore();
-  images = new ImageValidator(store.pictures, { drawFile });
+  images = new ImageValidator(store.smallImages, { drawFile });
   drawFile.mockClear();
 });
 afterEach(() => {
@@ -27,10 +27,10 @@ afterEach(() => {
 const restart = async () => {
   store.close();
   store = await openTestStore(store.userDataPath);
-  images = new ImageValidator(store.pictures, { drawFile });
+  images = new ImageValidator(store.smallImages, { drawFile });
 };
 const countTrialsOf = (bytes: Uint8Array) =>
-  drawFile.mock.calls.filter(([file]) => bytes.every((byte, at) => file[at] === byte)).length;
+  drawFile.mock.calls.filter(([file]) => bytes.every((byte, index) => file[index] === byte)).length;
 
 test.skipIf(process.platform === 'win32')("devices, pipes and endless files don't block the host", async () => {
   const folder = createTestFolder();
@@ -42,7 +42,7 @@ test.skipIf(process.platform === 'win32')("devices, pipes and endless files don'
   await expect(images.readFile(join(folder, 'zero.png'))).rejects.toThrow('“zero.png” is not a file');
   await expect(images.readFile(folder)).rejects.toThrow('is not a file');
   await expect(images.readFile(join(folder, 'long.png'))).rejects.toThrow('“long.png” is larger');
-  writeFileSync(join(folder, 'whole.svg'), drawing(''));
+  writeFileSync(join(folder, 'whole.svg'), createSvg(''));
   symlinkSync('whole.svg', join(folder, 'link'));
   expect(await images.readFile(join(folder, 'link'))).toMatchObject({ mimeType: 'image/svg+xml' });
 });
@@ -52,14 +52,14 @@ test("an image that can't be drawn is refused by name, and tried only once", asy
     ['endless', '“a.svg” is a drawing that would take too long to draw.'],
     ['damaged', '“a.svg” is damaged or ends too early.'],
   ] as const) {
-    const bytes = drawing(content);
+    const bytes = createSvg(content);
     const twice = [images.validate(bytes, 'a.svg'), images.validate(bytes, 'a.svg')];
     for (const attempt of twice) await expect(attempt).rejects.toThrow(message);
     await restart();
     await expect(images.validate(bytes, 'a.svg')).rejects.toThrow(message);
     expect(countTrialsOf(bytes)).toBe(1);
     // A page that has drawn the image proves the refusal wrong.
-    await images.validate(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
+    await images.validate(bytes, 'a.svg', { data: SMALL_IMAGE, width: 9, height: 9 });
     await images.validate(bytes, 'a.svg');
   }
   await expect(images.validate(Buffer.from('notes'), 'a.png')).rejects.toThrow('“a.png” is not an image');
@@ -74,24 +74,24 @@ test.each([
 ])('an image is accepted while %s, and is tried again later', async (_, fail) => {
   silenceWarnings();
   drawFile.mockImplementation(fail);
-  const bytes = drawing('<path/>');
+  const bytes = createSvg('<path/>');
   expect(await images.validate(bytes, 'a.svg')).toMatchObject({ format: 'svg' });
   const { id } = await store.importMaterialBytes(bytes, { fileName: 'a.svg' });
   const path = store.getMaterialAssetPath(id) ?? '';
-  expect(await images.getDrawingResult(path)).toBeNull();
+  expect(await images.getDrawResult(path)).toBeNull();
   drawFile.mockImplementation(drawTestFile);
-  expect(await images.getDrawingResult(path)).toBe('picture');
+  expect(await images.getDrawResult(path)).toBe('picture');
 });
 
 test('the small picture of an image is stored, and deleted with it', async () => {
-  const bytes = drawing('<path/>');
-  await images.validate(bytes, 'a.svg', { data: SMALL_PICTURE, width: 9, height: 9 });
-  await images.validate(drawing('never stored'), 'b.svg');
+  const bytes = createSvg('<path/>');
+  await images.validate(bytes, 'a.svg', { data: SMALL_IMAGE, width: 9, height: 9 });
+  await images.validate(createSvg('never stored'), 'b.svg');
   const { id, hash } = await store.importMaterialBytes(bytes, { fileName: 'a.svg' });
   await restart();
   const list = () => readdirSync(join(store.userDataPath, 'pictures'));
   await vi.waitFor(() => expect(list()).toEqual([`${hash}.picture`]));
-  expect(await images.getDrawingResult(store.getMaterialAssetPath(id) ?? '')).toBe('picture');
+  expect(await images.getDrawResult(store.getMaterialAssetPath(id) ?? '')).toBe('picture');
   expect(countTrialsOf(bytes)).toBe(0);
   store.deleteMaterial(id);
   await vi.waitFor(() => expect(list()).toEqual([]));
@@ -102,9 +102,9 @@ test('in lists, a slow image does not keep the others waiting', async () => {
   drawFile.mockImplementation((file) => (Buffer.from(file).includes('slow') ? never : drawTestFile(file)));
   const paths: string[] = [];
   for (const content of ['slow 1', 'slow 2', 'slow 3', '<path/>']) {
-    const { id } = await store.importMaterialBytes(drawing(content), { fileName: 'a.svg' });
+    const { id } = await store.importMaterialBytes(createSvg(content), { fileName: 'a.svg' });
     paths.push(store.getMaterialAssetPath(id) ?? '');
   }
-  const [, , , last] = paths.map((path) => images.getDrawingResult(path));
+  const [, , , last] = paths.map((path) => images.getDrawResult(path));
   expect(await last).toBe('picture');
 });

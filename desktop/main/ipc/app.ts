@@ -11,7 +11,7 @@ export function registerAppHandlers(
   options: DesktopIpcOptions,
 ): void {
   const { updateService } = options;
-  bridge.handle('desktop:app:open-external', (url) => shell.openExternal(url), parseWebAddress);
+  bridge.handle('desktop:app:open-external', (url) => shell.openExternal(url), parseWebUrl);
   bridge.handle('desktop:open-support', (expectedNamespace) => options.openSupport(expectedNamespace), parseNamespace);
   bridge.handle('desktop:app:open-dev-tools', (_, sender) => {
     const { page } = windowOf(sender);
@@ -58,7 +58,7 @@ function windowOf({ window }: Sender): ShellWindow {
 }
 
 /** The system opens other URLs with other programs, so only those of web pages are allowed. */
-function parseWebAddress(message: unknown): string {
+function parseWebUrl(message: unknown): string {
   const { protocol, href } = new URL(String(message));
   if (protocol !== 'http:' && protocol !== 'https:') throw new Error('Only http(s) URLs can be opened externally');
   return href;

@@ -5,8 +5,8 @@ import type { DesktopIpcOptions } from './options';
 export function registerPageWorkHandlers(bridge: HostBridge, { exportWorker, rendererTools }: DesktopIpcOptions): void {
   bridge.handle('desktop:exports:render', (request) => exportWorker.render(request));
   bridge.handle('desktop:exports:mark-ready', (_, { page }) => exportWorker.handleReady(page.id));
-  bridge.handle('desktop:exports:render-result', (answer) => exportWorker.handleResult(answer));
+  bridge.handle('desktop:exports:render-result', (response) => exportWorker.handleResult(response));
 
   bridge.handle('desktop:mcp:renderer-ready', (_, { window }) => rendererTools.markRendererReady(window));
-  bridge.handle('desktop:mcp:tool-result', (answer, { page }) => rendererTools.handleResult(answer, page.id));
+  bridge.handle('desktop:mcp:tool-result', (response, { page }) => rendererTools.handleResult(response, page.id));
 }

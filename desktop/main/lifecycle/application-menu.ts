@@ -20,7 +20,7 @@ export function createDesktopMenu(shell: Shell, options: DesktopMenuOptions): vo
   const quitItem: MenuItem = isMac(shell)
     ? { label: 'Quit Glimbra', shortcut: 'Cmd+Q', click: options.quit }
     : { label: 'Exit Glimbra', shortcut: 'Ctrl+Q', click: options.quit };
-  const between = [createEditMenu(), createViewMenu(shell, options), createWindowMenu(shell)];
+  const commonMenus = [createEditMenu(), createViewMenu(shell, options), createWindowMenu(shell)];
   shell.setMenu(
     isMac(shell)
       ? [
@@ -38,12 +38,12 @@ export function createDesktopMenu(shell: Shell, options: DesktopMenuOptions): vo
               quitItem,
             ],
           },
-          ...between,
+          ...commonMenus,
           createHelpMenu(shell, options),
         ]
       : [
           { label: 'File', submenu: [{ label: 'Open Glimbra', click: options.openMainWindow }, SEPARATOR, quitItem] },
-          ...between,
+          ...commonMenus,
           createHelpMenu(shell, options, [aboutItem, SEPARATOR]),
         ],
   );

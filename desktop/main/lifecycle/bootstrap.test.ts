@@ -117,12 +117,12 @@ it("removes deleted images from the page engine's cache, and all images when a u
   host.store?.continueAsGuest();
   const material = await host.store?.importMaterialBytes(Uint8Array.of(1), { fileName: 'a.png' });
   await host.store?.deleteMaterial(material?.id ?? '');
-  const address = material?.assetUrl;
-  expect(shell.forgotten).toEqual([[address, `${address}?thumb=1`, `${address}?thumb=1&form=webp`]]);
+  const url = material?.assetUrl;
+  expect(shell.clearedUrls).toEqual([[url, `${url}?thumb=1`, `${url}?thumb=1&form=webp`]]);
   host.store?.setSignedInUser({ id: 'u1', email: null, name: null });
-  expect(shell.forgotten).toHaveLength(1); // the guest's open images move into the account
+  expect(shell.clearedUrls).toHaveLength(1); // the guest's open images move into the account
   host.store?.clearAuth();
-  expect(shell.forgotten.slice(1)).toEqual([null]);
+  expect(shell.clearedUrls.slice(1)).toEqual([null]);
 });
 
 it('opens its window even if the service never responds', async () => {

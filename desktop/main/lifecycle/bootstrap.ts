@@ -24,10 +24,10 @@ import { confirmVersion, readFirstSecret, reportProgress } from './new-version';
 import {
   consumePendingAboutOpenRequest,
   consumePendingPaymentReturn,
+  handleStatusRequest,
   notifyAuthRevoked,
   notifyAuthStatusChanged,
   notifyPaymentReturn,
-  pageAskedForStatus,
 } from './page-notices';
 import { openSupport } from './support';
 import { confirmLeavingWork, handleLeaveAnswer, noteUnsavedWork } from './unsaved-work';
@@ -47,7 +47,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   await models.init();
   registerLocalProtocolHandler(host.shell, store, models);
   ensureRendererUrl(host);
-  const images = new ImageValidator(store.pictures, host.exportWorker);
+  const images = new ImageValidator(store.smallImages, host.exportWorker);
   host.images = images;
   const services = createServices(host, store);
   const { remoteApi, updateService } = services;
@@ -60,7 +60,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
     rendererTools: host.rendererTools,
     getLocalMcpEndpoint: () => host.localMcpEndpoint,
     quitApp: () => quitDesktopApp(host),
-    onStatusRequest: (page) => pageAskedForStatus(host, page),
+    onStatusRequest: (page) => handleStatusRequest(host, page),
     handleLeaveAnswer: (answer) => handleLeaveAnswer(host, answer),
     takeOverEditorSnapshot: () => takeOverEditorSnapshot(host),
     noteUnsavedWork: (isUnsaved, owner) => noteUnsavedWork(host, isUnsaved, owner),
@@ -108,7 +108,7 @@ async function prepareStore(host: DesktopHost): Promise<DesktopStore> {
     platform: toDesktopPlatform(app.platform),
     userDataPath: app.folder('userData'),
     secrets,
-    onImagesDeleted: (addresses) => host.shell.forgetLoaded(addresses),
+    onImagesDeleted: (urls) => host.shell.clearCache(urls),
   });
   host.store = store;
   host.localMcpStateUserDataPath = store.userDataPath;

@@ -18,7 +18,7 @@ export async function endFailedStart(
   const installation = findInstallation();
   if (installation?.isOnTrial()) return app.exit(1); // the previous version opens instead
   // No version would fare better, so the start doesn't count against this one.
-  if (isDiskFull(error) || lacksAccess(error) || isExplained(error)) installation?.uncountThisStart();
+  if (isDiskFull(error) || lacksAccess(error) || isSelfExplanatory(error)) installation?.uncountThisStart();
   app.releaseSingleInstanceLock(); // the user can start the application again before closing the message
   const message = hasStarted ? 'Glimbra had to close' : 'Glimbra could not start';
   const detail = describeFailure(error);
@@ -32,7 +32,7 @@ export async function endFailedStart(
 export function describeFailure(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);
   if (isDiskFull(error)) return 'The disk is full. Make some room, then start Glimbra again.';
-  if (isExplained(error)) return reason;
+  if (isSelfExplanatory(error)) return reason;
   if (error instanceof BrowserFailure) {
     return `${reason}\n\nGlimbra needs a browser to show its window. Update yours, or install another one: Chromium, Chrome or Edge.`;
   }
@@ -43,7 +43,7 @@ export function describeFailure(error: unknown): string {
 }
 
 /** Whether the error's own message says what to do. */
-const isExplained = (error: unknown): boolean => error instanceof NoBrowser || error instanceof RemoteInstance;
+const isSelfExplanatory = (error: unknown): boolean => error instanceof NoBrowser || error instanceof RemoteInstance;
 
 function lacksAccess(error: unknown): boolean {
   if (!(error instanceof Error)) return false;

@@ -63,13 +63,13 @@ export interface DesktopHost extends HostParts {
   hiddenMainWindowCleanupTimer: NodeJS.Timeout | null;
   activeRendererToolCalls: number;
   /** Set once a page or tool has used the editor in this run. Later pages continue with that work. */
-  hasEditorBegun: boolean;
+  hasEditorStarted: boolean;
   /** The owner of the work that the editor's page last reported. The user may change before that work does. */
   workOwner: StorageNamespace | undefined;
   /** Set after the main window's page has died, until a new one starts. */
-  hasPageDied: boolean;
+  hasPageCrashed: boolean;
   /** The image that the editor showed when its page died last. */
-  imageAtDeath: string | null;
+  imageAtCrash: string | null;
   /** When the last tool call in the main window's page ended; 0 when there was none. */
   lastRendererToolCallAt: number;
 
@@ -135,10 +135,10 @@ export const createDesktopHost = (parts: HostParts): DesktopHost => ({
   canCleanupHiddenMainWindow: false,
   hiddenMainWindowCleanupTimer: null,
   activeRendererToolCalls: 0,
-  hasEditorBegun: false,
+  hasEditorStarted: false,
   workOwner: undefined,
-  hasPageDied: false,
-  imageAtDeath: null,
+  hasPageCrashed: false,
+  imageAtCrash: null,
   lastRendererToolCallAt: 0,
   hasPendingAboutOpenRequest: false,
   pendingPaymentReturn: null,

@@ -22,18 +22,18 @@ export function sendToMainWindow<Channel extends keyof BridgeEvents>(
   }
 }
 
-/** If the page is still loading, `tell` is called afterwards. */
-function tellLoadedPage(host: DesktopHost, tell: () => void): void {
+/** If the page is still loading, `callback` is called afterwards. */
+function afterPageLoad(host: DesktopHost, callback: () => void): void {
   const page = getMainWindow(host)?.page;
-  if (page?.isLoading) page.once('loaded', tell);
-  else tell();
+  if (page?.isLoading) page.once('loaded', callback);
+  else callback();
 }
 
 export const notifyPaymentReturn = (host: DesktopHost, paymentReturn: DesktopPaymentReturn): void =>
-  tellLoadedPage(host, () => sendToMainWindow(host, 'desktop:app:payment-return', paymentReturn));
+  afterPageLoad(host, () => sendToMainWindow(host, 'desktop:app:payment-return', paymentReturn));
 
 export const notifyOpenAboutRequested = (host: DesktopHost): void =>
-  tellLoadedPage(host, () => sendToMainWindow(host, 'desktop:app:open-about-requested'));
+  afterPageLoad(host, () => sendToMainWindow(host, 'desktop:app:open-about-requested'));
 
 export function notifyAuthStatusChanged(host: DesktopHost): void {
   if (host.store) sendToMainWindow(host, 'desktop:auth:status-updated', host.store.getStatus(host.localMcpEndpoint));
@@ -54,7 +54,7 @@ export function showAuthRevokedNotice(host: DesktopHost): void {
 }
 
 /** Pages request the status once they listen for events. */
-export function pageAskedForStatus(host: DesktopHost, page: ShellPage): void {
+export function handleStatusRequest(host: DesktopHost, page: ShellPage): void {
   if (getMainWindow(host)?.page !== page) return;
   host.isMainPageListening = true;
   confirmVersion(host);

@@ -17,9 +17,9 @@ export function startServiceSupervisor(host: DesktopHost): void {
 
 export async function runServiceSupervisorTick(host: DesktopHost): Promise<void> {
   if (isEnding(host)) return;
-  const hasLookedAtTray = superviseTray(host);
+  const trayCheck = superviseTray(host);
   superviseLocalMcpServer(host);
-  await hasLookedAtTray;
+  await trayCheck;
 }
 
 async function superviseTray(host: DesktopHost): Promise<void> {
@@ -29,8 +29,8 @@ async function superviseTray(host: DesktopHost): Promise<void> {
 }
 
 function superviseLocalMcpServer(host: DesktopHost): void {
-  const isCared = !host.isStoreReady || host.mcpStartInFlight || host.mcpRestartTimer || host.mcpServer?.isRunning();
-  if (!host.createMcpServer || isCared) return;
+  const isHandled = !host.isStoreReady || host.mcpStartInFlight || host.mcpRestartTimer || host.mcpServer?.isRunning();
+  if (!host.createMcpServer || isHandled) return;
   console.warn('[Desktop] Local MCP server is not running; attempting to restart it.');
   startLocalMcpServer(host);
 }

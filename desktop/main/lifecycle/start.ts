@@ -34,7 +34,7 @@ export async function startHost(shell: Shell): Promise<void> {
 
 async function start(shell: Shell): Promise<void> {
   const { app } = shell;
-  outliveReaders();
+  ignoreOutputErrors();
   let host: DesktopHost | null = null;
   process.on('uncaughtException', (error) => endAfterException(shell, host, error));
   const installation = findInstallation();
@@ -78,7 +78,7 @@ export function createHost(shell: Shell, createMcpServer: CreateLocalMcpServer |
 }
 
 /** Ignores errors of the output, for example after its terminal was closed. Each line would otherwise throw. */
-function outliveReaders(): void {
+function ignoreOutputErrors(): void {
   for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 }
 

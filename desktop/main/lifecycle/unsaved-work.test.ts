@@ -131,7 +131,7 @@ beforeEach(() => {
 it("lets the user decide about a page that doesn't respond", async () => {
   const { host, shell, window } = await startWithWork({ hasTray: false });
   const showMessage = vi.spyOn(shell.dialogs, 'showMessage').mockResolvedValueOnce(WAIT).mockResolvedValueOnce(RESTART);
-  window().page.isSilent = true;
+  window().page.isUnresponsive = true;
   expect([await confirmLeavingWork(host), window().page.restarts]).toEqual([false, 0]);
   expect([await confirmLeavingWork(host), window().page.restarts]).toEqual([false, 1]);
   showMessage.mockResolvedValueOnce(CLOSE);

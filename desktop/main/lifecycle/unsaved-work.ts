@@ -9,7 +9,7 @@ import { showMainWindow } from './windows/show-window';
 import { confirmClosingUnresponsivePage } from './windows/unresponsive-page';
 
 /** Each takes a second when the page doesn't respond. */
-const ATTEMPTS = 8;
+const MAX_ATTEMPTS = 8;
 
 /**
  * Resolves to false when the user wants to stay, and to true at once when nothing is unsaved. Otherwise the window
@@ -43,7 +43,7 @@ async function ask(host: DesktopHost): Promise<boolean> {
 
 /** Gives a page that is briefly busy more time. Null when it doesn't respond. */
 async function hasUnsavedWork({ page }: ShellWindow): Promise<boolean | null> {
-  for (let attempt = 1; attempt < ATTEMPTS; attempt++) {
+  for (let attempt = 1; attempt < MAX_ATTEMPTS; attempt++) {
     const hasGuard = await page.hasLeaveGuard();
     if (hasGuard !== null) return hasGuard;
   }

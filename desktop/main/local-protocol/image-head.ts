@@ -12,7 +12,7 @@ const MAX_CHUNKS = 128;
  * Whether the file is a PNG or JPEG, judged by its content, that can be shrunk without taking much memory. False for
  * animated PNGs because their thumbnails would be still.
  */
-export const isPlainPhoto = (filePath: string): Promise<boolean> => lookInto(filePath, isPlain);
+export const isPlainPhoto = (filePath: string): Promise<boolean> => inspectFile(filePath, isPlain);
 
 async function isPlain(file: FileHandle): Promise<boolean> {
   const head = await read(file, 0, HEAD_LENGTH);
@@ -26,7 +26,7 @@ async function isPlain(file: FileHandle): Promise<boolean> {
 }
 
 /** Whether lists may show the file itself until it has a thumbnail. True for non-images, which take no memory. */
-export const isSmallImage = (filePath: string): Promise<boolean> => lookInto(filePath, isSmall);
+export const isSmallImage = (filePath: string): Promise<boolean> => inspectFile(filePath, isSmall);
 
 async function isSmall(file: FileHandle): Promise<boolean> {
   const { bytesRead, buffer } = await file.read(Buffer.alloc(SVG_HEAD_LENGTH), 0, SVG_HEAD_LENGTH, 0);
@@ -88,10 +88,10 @@ async function isStillPng(file: FileHandle): Promise<boolean> {
   return false;
 }
 
-async function lookInto(filePath: string, look: (file: FileHandle) => Promise<boolean>): Promise<boolean> {
+async function inspectFile(filePath: string, inspect: (file: FileHandle) => Promise<boolean>): Promise<boolean> {
   const file = await open(filePath);
   try {
-    return await look(file);
+    return await inspect(file);
   } finally {
     await file.close();
   }

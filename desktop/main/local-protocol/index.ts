@@ -20,11 +20,11 @@ export function registerLocalProtocolScheme({ schemes }: Pick<Shell, 'schemes'>)
 
 export function registerLocalProtocolHandler(
   shell: Pick<Shell, 'app' | 'images' | 'schemes'>,
-  store: Pick<DesktopStore, 'getMaterialAssetPath' | 'pictures'>,
+  store: Pick<DesktopStore, 'getMaterialAssetPath' | 'smallImages'>,
   modelManager: ModelFiles,
 ): void {
   const applicationFolder = shell.app.folder('application');
-  const thumbnails = new MaterialThumbnails(shell, store.pictures);
+  const thumbnails = new MaterialThumbnails(shell, store.smallImages);
   shell.schemes.handle(DESKTOP_RENDERER_PROTOCOL, (request) => createPageFileResponse(request, applicationFolder));
   shell.schemes.handle(LOCAL_PROTOCOL, async (request) => {
     const url = new URL(request.url);

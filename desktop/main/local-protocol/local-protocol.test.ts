@@ -64,7 +64,7 @@ test.each([
   ['glimbra-app://renderer/%E0%A4%A', '400 Invalid path'],
   ['glimbra-app://other/index.html', '404 Not found'],
   ['glimbra-local://other/index.html', '404 Not found'],
-])('responds to a request for %s with %j', async (url, answer) => {
+])('responds to a request for %s with %j', async (url, expected) => {
   plant('app/.desktop-renderer/index.html');
   plant('app/.desktop-renderer/index.txt');
   plant('app/.desktop-renderer/editor/index.html');
@@ -74,7 +74,7 @@ test.each([
   plant('app/public/logo.png');
   plant('public/logo.png');
   plant('secret.png');
-  expect(await getText(url)).toBe(answer);
+  expect(await getText(url)).toBe(expected);
 });
 
 test('sends the type of a file, and how long it may be cached', async () => {
@@ -215,7 +215,7 @@ test('only serves model files under their complete URL', async () => {
 
 /** Tries to draw the image, as the application does when a page has found no thumbnail. */
 async function tryOut({ id }: { readonly id: string }) {
-  return new ImageValidator(store.pictures, { drawFile: drawTestFile }).getDrawingResult(
+  return new ImageValidator(store.smallImages, { drawFile: drawTestFile }).getDrawResult(
     store.getMaterialAssetPath(id) ?? '',
   );
 }
@@ -241,10 +241,10 @@ test("an image that would exhaust the host's memory is not shrunk there", async 
 });
 
 test('only serves SVGs to page code, and their thumbnails to lists', async () => {
-  const drawing = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
-  const good = await store.importMaterialBytes(drawing('<rect/>'), { fileName: 'a.svg' });
-  const disguised = await store.importMaterialBytes(drawing('<path/>'), { fileName: 'b.png' });
-  const bad = await store.importMaterialBytes(drawing('endless'), { fileName: 'c.svg' });
+  const createSvg = (content: string) => Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg">${content}</svg>`);
+  const good = await store.importMaterialBytes(createSvg('<rect/>'), { fileName: 'a.svg' });
+  const disguised = await store.importMaterialBytes(createSvg('<path/>'), { fileName: 'b.png' });
+  const bad = await store.importMaterialBytes(createSvg('endless'), { fileName: 'c.svg' });
   const ask =
     (dest: string) =>
     async ({ assetUrl }: { readonly assetUrl: string }) => {
@@ -262,13 +262,14 @@ test('only serves SVGs to page code, and their thumbnails to lists', async () =>
 });
 
 test('only serves thumbnails of large images in any format, but small images unchanged', async () => {
-  const picture = (side: number) => sharp({ create: { width: side, height: side, channels: 3, background: 'red' } });
+  const createImage = (side: number) =>
+    sharp({ create: { width: side, height: side, channels: 3, background: 'red' } });
   const files = [
-    [await picture(64).webp().toBuffer(), 200],
-    [await picture(3000).webp().toBuffer(), 425],
-    [await picture(3000).webp({ lossless: true }).toBuffer(), 425],
-    [await picture(3000).ensureAlpha(0.5).webp().toBuffer(), 425],
-    [await picture(64).gif().toBuffer(), 425], // its header may be wrong
+    [await createImage(64).webp().toBuffer(), 200],
+    [await createImage(3000).webp().toBuffer(), 425],
+    [await createImage(3000).webp({ lossless: true }).toBuffer(), 425],
+    [await createImage(3000).ensureAlpha(0.5).webp().toBuffer(), 425],
+    [await createImage(64).gif().toBuffer(), 425], // its header may be wrong
   ] as const;
   for (const [bytes, status] of files) {
     const material = await store.importMaterialBytes(bytes, { fileName: 'a' });

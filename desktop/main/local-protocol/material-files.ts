@@ -16,24 +16,24 @@ const DOCUMENT_POLICY = "sandbox; default-src 'none'; img-src data:; style-src '
 type MaterialStore = Pick<DesktopStore, 'getMaterialAssetPath'>;
 
 export async function createMaterialResponse(
-  { url: address, headers }: Request,
+  { url: requestUrl, headers }: Request,
   store: MaterialStore,
   thumbnails: MaterialThumbnails,
 ): Promise<Response> {
-  const url = new URL(address);
+  const url = new URL(requestUrl);
   const id = decodePath(url.pathname)?.replace(/^\//, '');
   const path = findAsset(store, id);
   if (path === null) return notFound();
   // The image may be deleted, or the account changed, while the response is prepared.
   const isGone = () => findAsset(store, id) !== path;
-  const form = url.searchParams.get('form') === 'webp' ? 'webp' : 'png';
+  const format = url.searchParams.get('form') === 'webp' ? 'webp' : 'png';
   const thumbnail =
-    url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path, form) : 'itself';
+    url.searchParams.get('thumb') === '1' ? await thumbnails.getMaterialThumbnail(path, format) : 'itself';
   if (isGone()) return notFound();
   if (thumbnail === 'none') return refuse(415);
   // Pages load only six files at once, so the request doesn't wait until the thumbnail has been drawn.
   if (thumbnail === 'later') return refuse(425);
-  if (thumbnail !== 'itself') return createImageResponse(thumbnail, `image/${form}`, LONG_LIVED_CACHE_CONTROL);
+  if (thumbnail !== 'itself') return createImageResponse(thumbnail, `image/${format}`, LONG_LIVED_CACHE_CONTROL);
 
   const bytes = await readFile(path).catch((error: unknown) => {
     if (isGone()) return null;
@@ -41,7 +41,7 @@ export async function createMaterialResponse(
   });
   if (!bytes || isGone()) return notFound();
   const type = describeImageType(bytes, path);
-  if (!isDrawing(type)) return createImageResponse(bytes, type, LONG_LIVED_CACHE_CONTROL);
+  if (!isSvg(type)) return createImageResponse(bytes, type, LONG_LIVED_CACHE_CONTROL);
   // Drawing an SVG could hang the page, so only `fetch` gets it, for code that has it drawn elsewhere. Uncached: the
   // browser would otherwise reuse the response for image elements.
   return headers.get('sec-fetch-dest') === 'empty' ? createImageResponse(bytes, type, 'no-store') : notFound();
@@ -55,7 +55,7 @@ const createImageResponse = (bytes: Bytes, type: string, cacheControl: string): 
     headers: { 'Content-Type': type, 'Cache-Control': cacheControl, 'Content-Security-Policy': DOCUMENT_POLICY },
   });
 
-const isDrawing = (mimeType: string): boolean => mimeType.startsWith('image/svg');
+const isSvg = (mimeType: string): boolean => mimeType.startsWith('image/svg');
 
 /** Detects the type from the content, or else from the file name. */
 function describeImageType(bytes: Uint8Array, path: string): string {

@@ -5,7 +5,7 @@ import { extname } from 'node:path';
 import type { Bytes } from '@/desktop/shared/data';
 import type { Shell, Size } from '@/desktop/shell/types';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
-import { getAssetHash, type SmallPictures } from '../store/small-pictures';
+import { getAssetHash, type SmallImages } from '../store/small-images';
 import { TaskLimiter } from '../task-limiter';
 import { isPlainPhoto, isSmallImage } from './image-head';
 
@@ -17,47 +17,47 @@ const MAX_RENDERS = 2;
 const EXTENSIONS = ['.png', '.jpg', '.jpeg'];
 
 /** The system's image service makes PNG. Our own code makes WebP: ten times smaller, and also available on Linux. */
-export type ThumbnailForm = 'png' | 'webp';
+export type ThumbnailFormat = 'png' | 'webp';
 
 /** 'itself': show the original image. 'later': not drawn yet. 'none': it can't be drawn. */
 export type Thumbnail = Bytes | 'itself' | 'later' | 'none';
 
 export class MaterialThumbnails {
   readonly #shell: ThumbnailShell;
-  readonly #pictures: SmallPictures;
+  readonly #smallImages: SmallImages;
   readonly #cache = new BoundedCache<Bytes>({ maxEntries: 64, maxBytes: 8 * 1024 * 1024, ttlMs: 60_000 });
   readonly #running = new Map<string, Promise<Bytes | null>>();
   readonly #renders = new TaskLimiter(MAX_RENDERS);
 
-  constructor(shell: ThumbnailShell, pictures: SmallPictures) {
+  constructor(shell: ThumbnailShell, smallImages: SmallImages) {
     this.#shell = shell;
-    this.#pictures = pictures;
+    this.#smallImages = smallImages;
   }
 
-  async getMaterialThumbnail(filePath: string, form: ThumbnailForm = 'png'): Promise<Thumbnail> {
+  async getMaterialThumbnail(filePath: string, format: ThumbnailFormat = 'png'): Promise<Thumbnail> {
     const { platform } = this.#shell.app;
-    const isSupported = form === 'webp' || platform === 'darwin' || platform === 'win32';
+    const isSupported = format === 'webp' || platform === 'darwin' || platform === 'win32';
     const isPhoto = EXTENSIONS.includes(extname(filePath).toLowerCase());
-    const shrunk = isSupported && isPhoto ? await this.#renderOnce(filePath, form).catch(() => null) : null;
-    return shrunk ?? (form === 'webp' ? this.#findKept(filePath) : 'itself');
+    const shrunk = isSupported && isPhoto ? await this.#renderOnce(filePath, format).catch(() => null) : null;
+    return shrunk ?? (format === 'webp' ? this.#findStored(filePath) : 'itself');
   }
 
-  async renderThumbnail(filePath: string, form: ThumbnailForm = 'png'): Promise<Bytes | null> {
+  async renderThumbnail(filePath: string, format: ThumbnailFormat = 'png'): Promise<Bytes | null> {
     if (!(await isPlainPhoto(filePath).catch(() => false))) return null;
     return this.#renders.run(async () => {
       try {
-        return form === 'png' ? await this.#shrink(filePath) : await this.#shell.images.preview(filePath, BOUNDS);
+        return format === 'png' ? await this.#shrink(filePath) : await this.#shell.images.preview(filePath, BOUNDS);
       } catch {
         return null;
       }
     });
   }
 
-  async #findKept(filePath: string): Promise<Thumbnail> {
+  async #findStored(filePath: string): Promise<Thumbnail> {
     const hash = getAssetHash(filePath);
-    switch (this.#pictures.find(hash)) {
+    switch (this.#smallImages.find(hash)) {
       case 'picture':
-        return (await this.#pictures.read(hash)) ?? 'later';
+        return (await this.#smallImages.read(hash)) ?? 'later';
       case 'whole':
         return 'itself';
       case null:
@@ -67,14 +67,14 @@ export class MaterialThumbnails {
     }
   }
 
-  async #renderOnce(filePath: string, form: ThumbnailForm): Promise<Bytes | null> {
+  async #renderOnce(filePath: string, format: ThumbnailFormat): Promise<Bytes | null> {
     const { size, mtimeMs, ctimeMs } = await stat(filePath);
-    const key = JSON.stringify([filePath, size, mtimeMs, ctimeMs, form]);
+    const key = JSON.stringify([filePath, size, mtimeMs, ctimeMs, format]);
     const known = this.#cache.get(key);
     if (known) return known;
     let rendering = this.#running.get(key);
     if (!rendering) {
-      rendering = this.renderThumbnail(filePath, form)
+      rendering = this.renderThumbnail(filePath, format)
         .then((thumbnail) => {
           if (thumbnail) this.#cache.set(key, thumbnail, thumbnail.byteLength);
           return thumbnail;

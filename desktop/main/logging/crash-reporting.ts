@@ -136,19 +136,20 @@ function redactTexts(container: object, isCode = false): void {
   for (const [key, value] of Object.entries(container)) {
     // The client's internal metadata is never sent, and references large parts of the application.
     if (key === 'sdkProcessingMetadata') continue;
-    if (typeof value === 'string') Reflect.set(container, key, redactField(key, isCode ? value : hideOwn(key, value)));
+    if (typeof value === 'string')
+      Reflect.set(container, key, redactField(key, isCode ? value : redactUserData(key, value)));
     else if (typeof value === 'object' && value !== null) redactTexts(value, isCode || key === 'stacktrace');
   }
 }
 
 /** Messages quote the user's data: names, paths, parts of files. Images may appear as data URLs. */
-const OWN_TEXTS = /\bdata:[^\s"'”)]+|“.*”|".*"|'[^'\n]*[/\\].*'/g;
+const USER_DATA = /\bdata:[^\s"'”)]+|“.*”|".*"|'[^'\n]*[/\\].*'/g;
 /** The paths in a file system error. */
-const OWN_FIELDS = ['path', 'dest'];
+const PATH_FIELDS = ['path', 'dest'];
 
 /** Applies to reports only: the log stays on this machine and keeps these texts. */
-const hideOwn = (name: string, text: string): string =>
-  OWN_FIELDS.includes(name) ? '…' : text.replace(OWN_TEXTS, '…');
+const redactUserData = (name: string, text: string): string =>
+  PATH_FIELDS.includes(name) ? '…' : text.replace(USER_DATA, '…');
 
 /** `redactSensitiveText` recognises a secret by the name before it, so the field's name is tested separately here. */
 function redactField(name: string, text: string): string {

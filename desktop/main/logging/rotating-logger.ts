@@ -59,7 +59,7 @@ function sizeOf(file: string): number {
   return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 }
 
-function cutDetails(details: LogDetails): LogDetails {
+function truncateDetails(details: LogDetails): LogDetails {
   return Object.fromEntries(
     Object.entries(details)
       .slice(0, MAX_DETAILS)
@@ -117,7 +117,7 @@ export class RotatingDesktopLogger {
   writeDiagnostic(level: LogLevel, scope: string, event: string, details: LogDetails): void {
     this.#attempt(() => {
       const label = redactSensitiveText(event).slice(0, MAX_EVENT_LENGTH);
-      this.#append(level, scope, { event: label, details: cutDetails(details), message: label });
+      this.#append(level, scope, { event: label, details: truncateDetails(details), message: label });
     });
   }
 

@@ -5,12 +5,12 @@ import type { DesktopRemoteApiProxy } from '../remote-api/remote-api-proxy';
 import type { DesktopStore } from '../store/desktop-store';
 import { responseArrayBufferToJson } from './tools/context';
 
-const MEMORY_MS = 10 * 60 * 1000;
+const MAX_ORDER_AGE_MS = 10 * 60 * 1000;
 
 const NOTE = 'agent-orders';
 
 export function createAgentOrders(remoteApi: DesktopRemoteApiProxy, store: DesktopStore): PaidOrders {
-  const isFresh = ({ orderedAt }: OpenOrder) => Date.now() - orderedAt < MEMORY_MS;
+  const isFresh = ({ orderedAt }: OpenOrder) => Date.now() - orderedAt < MAX_ORDER_AGE_MS;
   return new PaidOrders(
     {
       read: async (account) => {

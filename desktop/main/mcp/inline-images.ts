@@ -1,7 +1,7 @@
 // Agents can't load the service's images, so the image URLs in a tool's result are replaced with the image data.
 // Materials of this device and the editor's state keep their URLs because no agent could read a whole library.
 import type { McpToolContent, McpToolResult } from '@/desktop/shared/mcp';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
 import { isRecord } from '@/lib/utils/records';
 import { dataUrlToBuffer } from '../native-files/data-url';
 import { hasImageEnding, normalizeImageMimeType } from './image-types';
@@ -46,7 +46,7 @@ async function inlineImagesInData(value: unknown, inlining: Inlining): Promise<u
     return items.some((item, index) => item !== value[index]) ? items : value;
   }
   if (!isRecord(value) || ![Object.prototype, null].includes(Object.getPrototypeOf(value))) return value;
-  if (typeof value.assetUrl === 'string' && getAddressedMaterialId(value.assetUrl)) return value;
+  if (typeof value.assetUrl === 'string' && getMaterialIdFromUrl(value.assetUrl)) return value;
   const names = new Set<string>();
   const members = Object.entries(value).map(async ([key, member]) => {
     if (typeof member !== 'string' || !shouldInlineImageUrlField(key, member)) {

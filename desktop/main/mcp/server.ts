@@ -37,7 +37,7 @@ class HostMcpServer implements LocalMcpServer {
   readonly #context: ToolContext;
   readonly #server: Server;
   readonly #sockets = new Set<Socket>();
-  /** Calls in progress, keyed by `nameCall`. */
+  /** Calls in progress, keyed by `getCallKey`. */
   readonly #calls = new Map<string, AbortController>();
   #endpoint: string | null = null;
   #isClosed = false;
@@ -87,7 +87,7 @@ class HostMcpServer implements LocalMcpServer {
   }
 
   async #handleRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (request.method === 'GET') return this.#introduce(request, response);
+    if (request.method === 'GET') return this.#handleInfoRequest(request, response);
     if (request.method !== 'POST') return sendJson(response, 405, { error: 'Method not allowed' });
     if (!this.#context.store.validateLocalMcpToken(getBearerToken(request))) {
       const message = 'This local MCP server requires the Desktop local MCP token.';
@@ -107,16 +107,16 @@ class HostMcpServer implements LocalMcpServer {
     const { id = null, method } = message;
     const params = asObject(message.params);
     if (method === 'initialize') response.setHeader(SESSION_HEADER, createUniqueId());
-    if (method === 'notifications/cancelled') this.#calls.get(nameCall(request, params.requestId))?.abort();
-    const name = nameCall(request, id);
-    const waiting = new AbortController();
-    this.#calls.set(name, waiting);
+    if (method === 'notifications/cancelled') this.#calls.get(getCallKey(request, params.requestId))?.abort();
+    const callKey = getCallKey(request, id);
+    const controller = new AbortController();
+    this.#calls.set(callKey, controller);
     response.once('close', () => {
-      waiting.abort(); // has no effect once the response is complete
-      if (this.#calls.get(name) === waiting) this.#calls.delete(name);
+      controller.abort(); // has no effect once the response is complete
+      if (this.#calls.get(callKey) === controller) this.#calls.delete(callKey);
     });
     try {
-      sendJson(response, 200, await this.#handleJsonRpc(id, method, params, waiting.signal));
+      sendJson(response, 200, await this.#handleJsonRpc(id, method, params, controller.signal));
     } catch (error) {
       const text = (error instanceof Error && error.message) || 'Internal error';
       sendJson(response, 500, jsonRpcError(id, -32603, text));
@@ -124,7 +124,7 @@ class HostMcpServer implements LocalMcpServer {
   }
 
   /** None of this is secret, but web pages must not read it through DNS rebinding, so the host is checked. */
-  #introduce({ headers }: IncomingMessage, response: ServerResponse): void {
+  #handleInfoRequest({ headers }: IncomingMessage, response: ServerResponse): void {
     if (!/^(127\.0\.0\.1|localhost)(:\d+)?$/i.test(headers.host ?? '')) {
       sendJson(response, 403, { error: 'Forbidden' });
       return;
@@ -175,7 +175,7 @@ class HostMcpServer implements LocalMcpServer {
 export const createLocalMcpServer: CreateLocalMcpServer = (options) => new HostMcpServer(options);
 
 /** Includes the session because many agents number their messages from 0. */
-const nameCall = ({ headers }: IncomingMessage, id: unknown): string => JSON.stringify([headers[SESSION_HEADER], id]);
+const getCallKey = ({ headers }: IncomingMessage, id: unknown): string => JSON.stringify([headers[SESSION_HEADER], id]);
 
 function getBearerToken({ headers }: IncomingMessage): string | null {
   const { authorization = '' } = headers;
@@ -184,15 +184,15 @@ function getBearerToken({ headers }: IncomingMessage): string | null {
 
 async function readBody(request: IncomingMessage): Promise<string> {
   if (Number(request.headers['content-length']) > MAX_BODY_BYTES) throw new BodyTooLarge();
-  const pieces: Buffer[] = [];
+  const chunks: Buffer[] = [];
   let size = 0;
   // Leaving the loop must not close the connection.
-  for await (const piece of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-    size += piece.length;
+  for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
+    size += chunk.length;
     if (size > MAX_BODY_BYTES) throw new BodyTooLarge();
-    pieces.push(piece);
+    chunks.push(chunk);
   }
-  return Buffer.concat(pieces).toString('utf8');
+  return Buffer.concat(chunks).toString('utf8');
 }
 
 function sendJson(response: ServerResponse, status: number, body: object): void {

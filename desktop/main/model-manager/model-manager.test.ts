@@ -168,10 +168,10 @@ describe('a download', () => {
 
   test('reports its status, prevents a removal, and deletes partial files of an earlier run', async () => {
     plant(join(folder, 'tiny/1.0/first 1.onnx.0.part'), 'a');
-    let answer = () => {};
+    let respond = () => {};
     const isAsked = new Promise<void>((resolve) => {
       faults.set(SECOND, (_, response) => {
-        answer = () => response.end('bb');
+        respond = () => response.end('bb');
         resolve();
       });
     });
@@ -179,7 +179,7 @@ describe('a download', () => {
     await isAsked;
     expect(await manager.getStatus('tiny')).toMatchObject({ state: 'downloading', cachedBytes: 90_000 });
     await expect(manager.remove('tiny')).rejects.toThrow('Cannot remove a model while it is downloading');
-    answer();
+    respond();
     await download;
     expect(readdirSync(join(folder, 'tiny/1.0')).sort()).toEqual(['first 1.onnx', 'second 1.onnx', 'third 1.onnx']);
   });

@@ -4,7 +4,7 @@ const MAX_LENGTH = 160;
 /** File systems allow 255. The rest is reserved for the date that is put in front of some names. */
 const MAX_BYTES = 220;
 /** Longer text after the last dot isn't treated as an extension. */
-const LONGEST_EXTENSION = 16;
+const MAX_EXTENSION_LENGTH = 16;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are among what Windows takes in no name
 const UNSAFE_CHARACTERS = /[<>:"/\\|?*\u0000-\u001f]/g;
@@ -24,7 +24,7 @@ function shorten(name: string): string {
   const isTooLong = (text: string) => text.length > MAX_LENGTH || Buffer.byteLength(text) > MAX_BYTES;
   if (!isTooLong(name)) return name;
   const found = extname(name);
-  const extension = found.length <= LONGEST_EXTENSION ? found : '';
+  const extension = found.length <= MAX_EXTENSION_LENGTH ? found : '';
   let stem = '';
   for (const { segment } of characters.segment(name.slice(0, name.length - extension.length))) {
     if (isTooLong(stem + segment + extension)) break;

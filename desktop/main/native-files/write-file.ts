@@ -20,14 +20,14 @@ import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const TEMP_FILE_NAME = /^\.glimbra-[\da-f-]{36}\.tmp$/;
-const LOCK_LIMIT_MS = 5000;
-const REFUSALS: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS'];
-const LOCKS: readonly unknown[] = ['EACCES', 'EPERM', 'EBUSY', 'ETXTBSY'];
+const LOCK_TIMEOUT_MS = 5000;
+const PERMISSION_ERRORS: readonly unknown[] = ['EACCES', 'EPERM', 'EROFS'];
+const LOCK_ERRORS: readonly unknown[] = ['EACCES', 'EPERM', 'EBUSY', 'ETXTBSY'];
 
 export const isTempFileName = (name: string): boolean => TEMP_FILE_NAME.test(name);
 
 const codeOf = (error: unknown): unknown => (error instanceof Error && 'code' in error ? error.code : undefined);
-const isRefusal = (error: unknown): boolean => REFUSALS.includes(codeOf(error));
+const isPermissionError = (error: unknown): boolean => PERMISSION_ERRORS.includes(codeOf(error));
 
 /** Writes a file, or replaces the one that is there. */
 export async function writeFileAtomically(path: string, bytes: Uint8Array): Promise<void> {
@@ -55,8 +55,8 @@ export async function writeTempFile(target: string, bytes: Uint8Array): Promise<
     await writeThrough(tempFile, 'wx', bytes);
     return tempFile;
   } catch (error) {
-    if (isRefusal(error) && (await isWritable(target))) return null;
-    throw nameTarget(error, target);
+    if (isPermissionError(error) && (await isWritable(target))) return null;
+    throw describeWriteError(error, target);
   }
 }
 
@@ -85,32 +85,32 @@ export async function replaceWithTempFile(tempFile: string | null, target: strin
     const replaced = await stat(target).catch(() => null);
     if (replaced) await access(target, constants.W_OK); // `rename` would also replace a write-protected file
     if (tempFile === null) return await overwrite(target, bytes);
-    if (replaced) await takeRights(tempFile, replaced);
-    await onceUnlocked(() =>
+    if (replaced) await copyPermissions(tempFile, replaced);
+    await retryWhileLocked(() =>
       rename(tempFile, target).catch((error: unknown) => {
         // In a shared folder, only a file's owner may replace it by renaming another file.
-        if (replaced && isRefusal(error)) return overwrite(target, bytes);
+        if (replaced && isPermissionError(error)) return overwrite(target, bytes);
         throw error;
       }),
     );
   } catch (error) {
-    throw nameTarget(error, target);
+    throw describeWriteError(error, target);
   }
 }
 
 /** Retries for a while: on Windows, a file can't be replaced while another program has it open to copy or scan it. */
-async function onceUnlocked(replace: () => Promise<void>, until = Date.now() + LOCK_LIMIT_MS): Promise<void> {
+async function retryWhileLocked(replace: () => Promise<void>, deadline = Date.now() + LOCK_TIMEOUT_MS): Promise<void> {
   try {
     return await replace();
   } catch (error) {
-    if (!LOCKS.includes(codeOf(error)) || Date.now() > until) throw error;
+    if (!LOCK_ERRORS.includes(codeOf(error)) || Date.now() > deadline) throw error;
     await wait(50);
-    return onceUnlocked(replace, until);
+    return retryWhileLocked(replace, deadline);
   }
 }
 
 /** Ignores failures: some disks store no permissions, and only the superuser (as in a container) can change owners. */
-async function takeRights(tempFile: string, { uid, gid, mode }: Stats): Promise<void> {
+async function copyPermissions(tempFile: string, { uid, gid, mode }: Stats): Promise<void> {
   await chown(tempFile, uid, gid).catch(() => undefined);
   await chmod(tempFile, mode & 0o777).catch(() => undefined);
 }
@@ -121,7 +121,7 @@ export async function createFromTempFile(tempFile: string | null, target: string
     if (tempFile === null) return await writeThrough(target, 'wx', bytes);
     await link(tempFile, target).catch(() => writeThrough(target, 'wx', bytes)); // some disks don't support hard links
   } catch (error) {
-    throw nameTarget(error, target);
+    throw describeWriteError(error, target);
   }
 }
 
@@ -162,7 +162,7 @@ const isWritable = (file: string): Promise<boolean> =>
   );
 
 /** Keeps the system's reason, but names the file that the user chose instead of the temporary one. */
-function nameTarget(error: unknown, target: string): unknown {
+function describeWriteError(error: unknown, target: string): unknown {
   const code = codeOf(error);
   if (!(error instanceof Error) || code === undefined) return error;
   const [reason] = error.message.split(', ');

@@ -45,14 +45,14 @@ export async function findSameResources(files: readonly PlacedFile[]): Promise<R
   const exported = new Set(resources.map(({ path }) => path));
   const found = new Map<PlacedFile, readonly string[]>();
   for (const folder of new Set(resources.map(({ path }) => dirname(path)))) {
-    const rivals = await listRivals(folder);
+    const candidates = await listCandidates(folder);
     for (const file of resources.filter(({ path }) => dirname(path) === folder)) {
-      const same = rivals.filter(
-        (rival) => resourceName(rival) === resourceName(file.path) && !exported.has(join(folder, rival)),
+      const same = candidates.filter(
+        (candidate) => resourceName(candidate) === resourceName(file.path) && !exported.has(join(folder, candidate)),
       );
       found.set(
         file,
-        same.map((rival) => join(dirname(file.relativePath), rival)),
+        same.map((candidate) => join(dirname(file.relativePath), candidate)),
       );
     }
   }
@@ -60,7 +60,7 @@ export async function findSameResources(files: readonly PlacedFile[]): Promise<R
 }
 
 /** Lists the files of a resource folder and of the folders that devices may prefer, relative to the first. */
-async function listRivals(folder: string): Promise<string[]> {
+async function listCandidates(folder: string): Promise<string[]> {
   const name = basename(folder);
   const preferred = PREFERRED_FOLDERS.find(([anyDensity]) => anyDensity === name)?.[1];
   const beside = preferred ? await list(dirname(folder)) : [];

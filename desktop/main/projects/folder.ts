@@ -8,16 +8,16 @@ import { TaskLimiter } from '../task-limiter';
 /** Neither icons nor the files that refer to them are longer. */
 const FILE_LIMIT: FileLimit = { maxBytes: 2 ** 24, refusal: 'too-long' };
 /** Files name their icons near the beginning. Searching many megabytes would block the application. */
-const MOST_TEXT = 2 ** 20;
+const MAX_TEXT_BYTES = 2 ** 20;
 /** A project can have thousands of files, and reading them all at once would exhaust the memory. */
-const READ_AT_ONCE = 8;
+const MAX_CONCURRENT_READS = 8;
 
 /** Reads one of the user's folders. Anything that can't be read counts as absent. */
 export class ProjectFolder {
   readonly path: string;
   // Cached because several searches walk the same tree.
   readonly #listings = new Map<string, Promise<readonly Dirent[]>>();
-  readonly #reads = new TaskLimiter(READ_AT_ONCE);
+  readonly #reads = new TaskLimiter(MAX_CONCURRENT_READS);
 
   constructor(path: string) {
     this.path = path;
@@ -50,8 +50,8 @@ export class ProjectFolder {
     return this.#reads.run(() => readWholeFile(join(this.path, relativePath), FILE_LIMIT)).catch(() => null);
   }
 
-  async readText(relativePath: string, mostBytes = MOST_TEXT): Promise<string | null> {
-    return (await this.read(relativePath))?.toString('utf8', 0, mostBytes) ?? null;
+  async readText(relativePath: string, maxBytes = MAX_TEXT_BYTES): Promise<string | null> {
+    return (await this.read(relativePath))?.toString('utf8', 0, maxBytes) ?? null;
   }
 
   async readJsonRecord(relativePath: string): Promise<Readonly<Record<string, unknown>> | null> {
@@ -75,11 +75,12 @@ export class ProjectFolder {
 }
 
 /** No system allows longer paths, and Node takes minutes to normalise one of a megabyte. */
-const LONGEST_PATH = 4096;
+const MAX_PATH_LENGTH = 4096;
 
 /** Resolves a path that was read from a file of the project. */
-export const joinNamedPath = (folder: string, path: string): string => posix.join(folder, path.slice(0, LONGEST_PATH));
+export const joinNamedPath = (folder: string, path: string): string =>
+  posix.join(folder, path.slice(0, MAX_PATH_LENGTH));
 
-export async function anyTrue(answers: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {
-  return (await Promise.all(answers)).includes(true);
+export async function anyTrue(conditions: readonly (boolean | Promise<boolean>)[]): Promise<boolean> {
+  return (await Promise.all(conditions)).includes(true);
 }

@@ -38,12 +38,12 @@ const BUILT_PROJECT =
 const ANY_PROJECT = new RegExp(`${BUILT_PROJECT.source}|^(manifest\\.json|index\\.html)$`);
 
 /** The depth of a folder such as "src/assets/icon" within its project. */
-const DEEPEST_FOLDER = 3;
+const MAX_FOLDER_DEPTH = 3;
 
 /** Returns the folder or its nearest parent that looks like a project. */
 export async function findProjectAround(folder: string, entry = ANY_PROJECT): Promise<string | null> {
   let path = resolve(folder);
-  for (let depth = 0; depth <= DEEPEST_FOLDER; depth++) {
+  for (let depth = 0; depth <= MAX_FOLDER_DEPTH; depth++) {
     if ((await new ProjectFolder(path).list()).some(({ name }) => entry.test(name))) return path;
     path = dirname(path);
   }

@@ -10,28 +10,29 @@ import { createTestSnapshot, removeTestStores } from '../testing/test-store';
 const DELETION = createRequest('/api/user/delete', { method: 'DELETE', expectedNamespace: 'user:user_pro' });
 
 const service = await openTestService();
-let at: TestRemoteApi;
+let testApi: TestRemoteApi;
 
-const drawing = (title: string) =>
+const createSvg = (title: string) =>
   Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"><title>${title}</title></svg>`);
 
 beforeEach(async () => {
   vi.stubEnv('GLIMBRA_API_BASE_URL', service.origin);
   service.reset();
   service.signIn({ email: 'pro@glimbra.example' });
-  at = await createTestRemoteApi();
-  const { store } = at;
-  await store.importMaterialBytes(drawing('shared'), { fileName: 'shared.svg' }); // as a guest
-  await at.signIn();
-  for (const name of ['shared', 'secret']) await store.importMaterialBytes(drawing(name), { fileName: `${name}.svg` });
+  testApi = await createTestRemoteApi();
+  const { store } = testApi;
+  await store.importMaterialBytes(createSvg('shared'), { fileName: 'shared.svg' }); // as a guest
+  await testApi.signIn();
+  for (const name of ['shared', 'secret'])
+    await store.importMaterialBytes(createSvg(name), { fileName: `${name}.svg` });
   const snapshot = createTestSnapshot({ currentSourceImageUrl: 'secret-editor' });
   store.setCurrentEditorSnapshot(snapshot);
   store.createHistorySnapshot('secret export', snapshot);
   store.writeNote('user:user_pro', 'prompt', 'secret prompt');
 });
 afterEach(async () => {
-  at.remoteApi.stopAuthMaintenance();
-  await at.remoteApi.waitForPendingRemoteTasks();
+  testApi.remoteApi.stopAuthMaintenance();
+  await testApi.remoteApi.waitForPendingRemoteTasks();
   vi.restoreAllMocks();
   vi.unstubAllEnvs();
   removeTestStores();
@@ -39,7 +40,7 @@ afterEach(async () => {
 
 /** Whether any file of the application still contains the user's data. */
 function hasSecrets(): boolean {
-  const folder = at.store.userDataPath;
+  const folder = testApi.store.userDataPath;
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
   return files.some(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes('secret'));
 }
@@ -48,47 +49,49 @@ const { url: path, method } = DELETION;
 const BALANCE = createRequest('/api/credits/balance');
 
 const expectAllGone = async () => {
-  expect([at.store.getAuthState().mode, at.notices]).toEqual(['unknown', []]);
-  await vi.waitFor(() => expect(readdirSync(at.store.userDataPath)).toContain('glimbra-desktop-copy.sqlite'));
+  expect([testApi.store.getAuthState().mode, testApi.notices]).toEqual(['unknown', []]);
+  await vi.waitFor(() => expect(readdirSync(testApi.store.userDataPath)).toContain('glimbra-desktop-copy.sqlite'));
   expect(hasSecrets()).toBe(false);
-  expect(at.store.listMaterials('user:user_pro')).toEqual([]);
-  const [shared] = at.store.listMaterials('guest');
-  expect(readFileSync(at.store.getMaterialAssetPath(shared?.id ?? '', 'guest') ?? '')).toEqual(drawing('shared'));
+  expect(testApi.store.listMaterials('user:user_pro')).toEqual([]);
+  const [shared] = testApi.store.listMaterials('guest');
+  expect(readFileSync(testApi.store.getMaterialAssetPath(shared?.id ?? '', 'guest') ?? '')).toEqual(
+    createSvg('shared'),
+  );
 };
 
 test.each([
   ['it is confirmed', () => {}],
-  ['its response is lost', () => service.answerNext({ path, method, status: 0, afterEffect: true })],
-  ['a gateway reports a timeout', () => service.answerNext({ path, method, status: 504, afterEffect: true })],
+  ['its response is lost', () => service.respondNext({ path, method, status: 0, afterEffect: true })],
+  ['a gateway reports a timeout', () => service.respondNext({ path, method, status: 504, afterEffect: true })],
 ])('a deletion leaves only the data of other users on the disk when %s', async (_, prepare) => {
-  await renewSafetyCopy(at.store.db, at.store.databasePath);
+  await renewSafetyCopy(testApi.store.db, testApi.store.databasePath);
   prepare();
   expect(hasSecrets()).toBe(true);
-  expect(await at.remoteApi.request(DELETION)).toMatchObject({ ok: true });
+  expect(await testApi.remoteApi.request(DELETION)).toMatchObject({ ok: true });
   await expectAllGone();
 });
 
 test('a deletion whose outcome is unknown is completed by the next request', async () => {
-  service.answerNext({ path, method, status: 0, afterEffect: true });
-  service.answerNext({ path: '/api/user/preferences', status: 0 });
-  await expect(at.remoteApi.request(DELETION)).rejects.toThrow();
+  service.respondNext({ path, method, status: 0, afterEffect: true });
+  service.respondNext({ path: '/api/user/preferences', status: 0 });
+  await expect(testApi.remoteApi.request(DELETION)).rejects.toThrow();
   expect(hasSecrets()).toBe(true);
-  expect(await at.remoteApi.request(BALANCE)).toMatchObject({ status: 401 });
+  expect(await testApi.remoteApi.request(BALANCE)).toMatchObject({ status: 401 });
   await expectAllGone();
 });
 
 test.each([
   ['is refused', { status: 200, body: { error: 'Please cancel your plan first.' } }],
   ['never reaches the service', { status: 0 }],
-])('a deletion that %s deletes no local data, even when the session ends later', async (_, answer) => {
-  service.answerNext({ path, method, ...answer });
-  const asked = await at.remoteApi.request(DELETION).catch(() => null);
-  expect([asked?.status ?? 0, at.store.getAuthState().mode]).toEqual([answer.status, 'signed-in']);
+])('a deletion that %s deletes no local data, even when the session ends later', async (_, response) => {
+  service.respondNext({ path, method, ...response });
+  const asked = await testApi.remoteApi.request(DELETION).catch(() => null);
+  expect([asked?.status ?? 0, testApi.store.getAuthState().mode]).toEqual([response.status, 'signed-in']);
 
   const elsewhere = new TestClient(service.origin);
   await elsewhere.signIn();
-  await elsewhere.ask(method, path);
-  expect(await at.remoteApi.request(BALANCE)).toMatchObject({ status: 401 });
-  expect([at.store.getAuthState().mode, at.notices.length, hasSecrets()]).toEqual(['unknown', 1, true]);
-  expect(at.store.listMaterials('user:user_pro')).toHaveLength(2);
+  await elsewhere.request(method, path);
+  expect(await testApi.remoteApi.request(BALANCE)).toMatchObject({ status: 401 });
+  expect([testApi.store.getAuthState().mode, testApi.notices.length, hasSecrets()]).toEqual(['unknown', 1, true]);
+  expect(testApi.store.listMaterials('user:user_pro')).toHaveLength(2);
 });

@@ -2,10 +2,10 @@
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopStore } from '../store/desktop-store';
-import { parseResponseData } from './service-answer';
+import { parseResponseData } from './service-response';
 
 /** Stores the owner whose account is to be deleted: the host may quit before the service responds. */
-const ASKED_KEY = 'account_deletion_asked';
+const PENDING_KEY = 'account_deletion_asked';
 
 export const isAccountDeletion = ({ method, url }: RemoteApiRequest): boolean =>
   method === 'DELETE' && /^\/api\/user\/delete(\?|$)/.test(url);
@@ -14,7 +14,7 @@ export class AccountDeletion {
   readonly #store: DesktopStore;
   /** Signs the user out, but keeps the owner's records. */
   readonly #endSignIn: () => void;
-  #isUnderWay = false;
+  #isRunning = false;
 
   constructor(store: DesktopStore, endSignIn: () => void) {
     this.#store = store;
@@ -26,57 +26,58 @@ export class AccountDeletion {
     send: (request: RemoteApiRequest) => Promise<RemoteApiResponse>,
   ): Promise<RemoteApiResponse> {
     const owner = this.#store.getActiveNamespace();
-    this.#store.setSetting(ASKED_KEY, owner);
-    this.#isUnderWay = true;
+    this.#store.setSetting(PENDING_KEY, owner);
+    this.#isRunning = true;
     try {
       const result = await send(request).catch((error: unknown) => ({ status: 0, error }));
       // If the account is gone, the service refuses this request, and `endRefused` signs the user out.
-      const sign = result.status > 0 && result.status < 500 ? null : await send(toQuestion(request)).catch(() => null);
-      if (!this.#isAskedBy(owner)) return createConfirmation(request);
+      const accountCheck =
+        result.status > 0 && result.status < 500 ? null : await send(toAccountCheck(request)).catch(() => null);
+      if (!this.#isPendingFor(owner)) return createConfirmation(request);
       if ('error' in result) {
-        if (sign?.ok) this.#forgetQuestion();
+        if (accountCheck?.ok) this.#clearPending();
         throw result.error;
       }
       if (result.ok && !parseResponseData(result).error) this.#end(owner);
-      else if (!sign || sign.ok) this.#forgetQuestion();
+      else if (!accountCheck || accountCheck.ok) this.#clearPending();
       return result;
     } finally {
-      this.#isUnderWay = false;
+      this.#isRunning = false;
     }
   }
 
   /** Returns whether the session was refused because the account was deleted, as requested on this device. */
   endRefused(refusal: string): boolean {
     const owner = this.#store.getActiveNamespace();
-    if (!/user no longer exists/i.test(refusal) || !this.#isAskedBy(owner)) return false;
+    if (!/user no longer exists/i.test(refusal) || !this.#isPendingFor(owner)) return false;
     this.#end(owner);
     return true;
   }
 
   /** Called when the service has accepted the account, so an earlier deletion has failed. */
   confirmAccountExists(): void {
-    if (!this.#isUnderWay) this.#forgetQuestion();
+    if (!this.#isRunning) this.#clearPending();
   }
 
   /** Signs out first, so that requests in progress for this owner are refused and store nothing new. */
   #end(owner: StorageNamespace): void {
     this.#endSignIn();
-    this.#forgetQuestion();
+    this.#clearPending();
     this.#store
       .forgetOwner(owner)
       .catch((error: unknown) => console.error('Failed to clear away what a deleted account has left:', error));
   }
 
-  #isAskedBy(owner: StorageNamespace): boolean {
-    return this.#store.getSetting(ASKED_KEY) === owner;
+  #isPendingFor(owner: StorageNamespace): boolean {
+    return this.#store.getSetting(PENDING_KEY) === owner;
   }
 
-  #forgetQuestion(): void {
-    this.#store.deleteSetting(ASKED_KEY);
+  #clearPending(): void {
+    this.#store.deleteSetting(PENDING_KEY);
   }
 }
 
-const toQuestion = (request: RemoteApiRequest): RemoteApiRequest => ({
+const toAccountCheck = (request: RemoteApiRequest): RemoteApiRequest => ({
   ...request,
   method: 'GET',
   url: '/api/user/preferences',

@@ -14,7 +14,7 @@ const credential = { deviceId: 'dev_1', credential: 'secret', expiresAt: null };
 let test: TestRemoteApi;
 let streams: DesktopAgentStreams;
 /** The service's open responses. */
-let answers: ServerResponse[];
+let responses: ServerResponse[];
 /** The refusals that the service sends before the next stream. */
 let refusals: { readonly status: number; readonly mark?: string }[];
 
@@ -34,13 +34,13 @@ const server = createServer((request, response) => {
   }
   response.writeHead(200, { 'Content-Type': 'text/event-stream', 'Set-Cookie': 'session=1' });
   response.write('first');
-  answers.push(response);
+  responses.push(response);
 });
 
 beforeAll(() => new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve)));
 afterAll(() => new Promise((resolve) => server.close(resolve)));
 beforeEach(async () => {
-  answers = [];
+  responses = [];
   refusals = [];
   vi.stubEnv('GLIMBRA_API_BASE_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}`);
   test = await createTestRemoteApi();
@@ -62,23 +62,23 @@ async function read(): Promise<string | undefined> {
   const { done, data } = await streams.read(PAGE, 'a');
   return done ? undefined : new TextDecoder().decode(data);
 }
-const isClosed = () => vi.waitFor(() => expect(answers.map(({ destroyed }) => destroyed)).toEqual([true]));
+const isClosed = () => vi.waitFor(() => expect(responses.map(({ destroyed }) => destroyed)).toEqual([true]));
 
 it('the response arrives in chunks, without cookies, until the service ends it', async () => {
   const { status, headers } = await open();
   expect([status, headers['content-type'], headers['set-cookie']]).toEqual([200, 'text/event-stream', undefined]);
   expect(await read()).toBe('first');
   const second = read();
-  answers[0]?.write('second');
+  responses[0]?.write('second');
   expect(await second).toBe('second');
-  answers[0]?.end();
+  responses[0]?.end();
   expect(await read()).toBeUndefined();
 });
 
 it('the response fails when the service drops the connection', async () => {
   await open();
   await read();
-  answers[0]?.destroy();
+  responses[0]?.destroy();
   await expect(read()).rejects.toThrow('terminated');
 });
 

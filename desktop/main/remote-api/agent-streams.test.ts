@@ -73,16 +73,16 @@ test('aborts the remote requests of a closed page, even during a read', async ()
 });
 
 test('removes a stream that failed to open, but not a newer one with the same id', async () => {
-  const answers: ((answer: Response) => void)[] = [];
+  const resolvers: ((response: Response) => void)[] = [];
   const streams = new DesktopAgentStreams({
-    streamAgentChat: () => new Promise((resolve) => answers.push(resolve)),
+    streamAgentChat: () => new Promise((resolve) => resolvers.push(resolve)),
   });
   const first = streams.open(PAGE, 'a', REQUEST);
   await streams.cancel(PAGE, 'a');
   const second = streams.open(PAGE, 'a', REQUEST);
-  answers[0]?.(new Response('late'));
+  resolvers[0]?.(new Response('late'));
   await expect(first).rejects.toThrow('aborted');
-  answers[1]?.(new Response('answer'));
+  resolvers[1]?.(new Response('answer'));
   expect(await second).toMatchObject({ status: 200 });
   expect(await streams.read(PAGE, 'a')).toMatchObject({ done: false });
 });

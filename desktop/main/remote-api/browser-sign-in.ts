@@ -136,7 +136,7 @@ export class BrowserSignIn {
     const authStateVersionAtStart = sessionRenewal.authStateVersion;
     const authModeAtStart = store.getAuthState().mode;
     await waitForDesktopLoginIntent(intent, whenCanceled(signIn));
-    const answer = await registerDeviceFromCompletedIntent(intent, store.ensureInstallationFingerprint());
+    const remoteSignIn = await registerDeviceFromCompletedIntent(intent, store.ensureInstallationFingerprint());
     const isUnwanted = shouldCancelDesktopBrowserSignInCompletion({
       authModeAtStart,
       currentAuthMode: store.getAuthState().mode,
@@ -145,7 +145,7 @@ export class BrowserSignIn {
       intentCanceled: signIn.cancellation.signal.aborted,
     });
     if (isUnwanted) throw new SignInCanceled();
-    sessionRenewal.acceptSignIn(answer);
+    sessionRenewal.acceptSignIn(remoteSignIn);
   }
 
   #forget(signIn: ActiveBrowserSignIn): void {

@@ -1,4 +1,4 @@
-import { withoutCookies } from './service-answer';
+import { withoutCookies } from './service-response';
 
 interface AgentChatGuard {
   /** Throws if the account has changed since the request. */

@@ -3,8 +3,8 @@ import { hostname } from 'node:os';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { RemoteSignIn } from '../store/remote-sign-in';
-import { parseSignIn } from './service-answer';
 import { callService, formatApiError } from './service-call';
+import { parseSignIn } from './service-response';
 
 /** A sign-in that the host has announced to the service. */
 export interface LoginIntent {
@@ -42,13 +42,13 @@ const describeDevice = () => ({
 });
 
 export async function createDesktopLoginIntent(): Promise<LoginIntent> {
-  const answer = await callService('/api/auth/desktop/login-intent', { body: describeDevice() });
-  if (!answer.ok) throw new Error(formatApiError(answer, 'Failed to start Desktop sign in'));
-  const { intentId, nonce, browserToken, expiresAt } = answer.data;
+  const response = await callService('/api/auth/desktop/login-intent', { body: describeDevice() });
+  if (!response.ok) throw new Error(formatApiError(response, 'Failed to start Desktop sign in'));
+  const { intentId, nonce, browserToken, expiresAt } = response.data;
   if (typeof intentId !== 'string' || typeof nonce !== 'string' || typeof browserToken !== 'string') {
     throw new Error('Desktop sign in intent response was invalid');
   }
-  return { intentId, nonce, browserToken, expiresAt: toLocalTime(expiresAt, answer.headers.get('date')) };
+  return { intentId, nonce, browserToken, expiresAt: toLocalTime(expiresAt, response.headers.get('date')) };
 }
 
 /** Corrects the difference between the two clocks: it may be hours, while an intent lasts only minutes. */
@@ -70,10 +70,10 @@ export function getBrowserLoginUrl({ intentId, browserToken }: LoginIntent, auth
 /** Also resolves to "pending" when the service is down: the next request may succeed. */
 export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginIntent): Promise<LoginIntentStatus> {
   const path = '/api/auth/desktop/login-intent-status';
-  const answer = await callService(path, { body: { intentId, nonce } }).catch(() => null);
-  if (!answer || answer.status >= 500) return 'pending';
-  if (!answer.ok) throw new Error(readRefusalSentence(answer.data) ?? 'Desktop login intent status check failed');
-  const { status } = answer.data;
+  const response = await callService(path, { body: { intentId, nonce } }).catch(() => null);
+  if (!response || response.status >= 500) return 'pending';
+  if (!response.ok) throw new Error(readRefusalSentence(response.data) ?? 'Desktop login intent status check failed');
+  const { status } = response.data;
   return status === 'completed' || status === 'canceled' ? status : 'pending';
 }
 
@@ -82,11 +82,11 @@ export async function registerDeviceFromCompletedIntent(
   { intentId, nonce }: LoginIntent,
   deviceFingerprint: string,
 ): Promise<RemoteSignIn> {
-  const answer = await callService('/api/auth/desktop/register-device-from-intent', {
+  const response = await callService('/api/auth/desktop/register-device-from-intent', {
     body: { intentId, nonce, ...describeDevice(), deviceFingerprint },
   });
-  if (!answer.ok) throw new Error(readRefusalSentence(answer.data) ?? 'Desktop browser sign in failed');
-  return parseSignIn(answer.data, answer.headers);
+  if (!response.ok) throw new Error(readRefusalSentence(response.data) ?? 'Desktop browser sign in failed');
+  return parseSignIn(response.data, response.headers);
 }
 
 /** Never rejects: an intent that can't be cancelled expires by itself. */

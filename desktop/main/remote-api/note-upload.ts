@@ -15,9 +15,9 @@ export async function noteUpload(
   const start = store.beginUpload(hash, namespace);
   let isRefused = false;
   try {
-    const answer = await send();
-    isRefused = answer.status >= 400 && answer.status < 500;
-    return answer;
+    const response = await send();
+    isRefused = response.status >= 400 && response.status < 500;
+    return response;
   } finally {
     store.endUpload(hash, start, isRefused, namespace);
   }

@@ -33,8 +33,8 @@ async function send(request: Partial<RemoteApiRequest>, isSignedIn = true) {
   store.mergeRemoteSetCookieHeaders(['session=old; Path=/', 'a=1'], origin);
   store.setDeviceCredential({ deviceId: 'dev_1', credential: 'secret', expiresAt: null });
   if (isSignedIn) store.setSignedInUser({ id: 'ada', email: null, name: null });
-  const answer = await remoteApi.request(createRequest('/api/x', request));
-  return { store, answer, sent: received.at(-1) };
+  const response = await remoteApi.request(createRequest('/api/x', request));
+  return { store, answer: response, sent: received.at(-1) };
 }
 
 it.each([
@@ -64,7 +64,7 @@ it('adds the session and the device id, stores the cookies of the response, and 
     'Content-Length': '9',
     'User-Agent': 'x',
   };
-  const { store, answer, sent } = await send({ headers: { ...own, 'x-mine': '1' } });
+  const { store, answer: response, sent } = await send({ headers: { ...own, 'x-mine': '1' } });
   expect(sent?.headers).toMatchObject({
     host: new URL(origin).host,
     origin,
@@ -74,8 +74,8 @@ it('adds the session and the device id, stores the cookies of the response, and 
     cookie: 'session=old; a=1',
     'x-glimbra-desktop-device-id': 'dev_1',
   });
-  expect(answer).toMatchObject({ ok: true, status: 200, url: `${origin}/api/x`, headers: { 'x-other': '1' } });
-  expect(JSON.stringify(answer.headers)).not.toContain('session');
+  expect(response).toMatchObject({ ok: true, status: 200, url: `${origin}/api/x`, headers: { 'x-other': '1' } });
+  expect(JSON.stringify(response.headers)).not.toContain('session');
   expect(store.getRemoteCookieHeader()).toBe('session=new; a=1; b=2');
 });
 

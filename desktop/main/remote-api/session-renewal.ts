@@ -3,8 +3,8 @@ import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { DesktopStore } from '../store/desktop-store';
 import type { RemoteSignIn } from '../store/remote-sign-in';
-import { parseSignIn } from './service-answer';
 import { callService } from './service-call';
+import { parseSignIn } from './service-response';
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -127,14 +127,14 @@ export class SessionRenewal {
     const credential = this.#store.getDeviceCredential();
     if (this.#store.getAuthState().mode === 'guest' || !credential) return false;
     const version = this.#authStateVersion;
-    const answer = await refreshSession(credential);
+    const response = await refreshSession(credential);
     if (version !== this.#authStateVersion) return false;
-    if (answer.ok) {
-      this.#storeSignIn(parseSignIn(answer.data, answer.headers));
+    if (response.ok) {
+      this.#storeSignIn(parseSignIn(response.data, response.headers));
       return true;
     }
-    const message = readRefusalSentence(answer.data) ?? '';
-    const isRefused = answer.status === 401 || answer.status === 403;
+    const message = readRefusalSentence(response.data) ?? '';
+    const isRefused = response.status === 401 || response.status === 403;
     if (isRefused && isDefinitiveDeviceCredentialFailure(message)) this.#events.onRevoked(message);
     return false;
   }

@@ -4,8 +4,8 @@ import { getRemoteApiBaseUrl } from '../configuration';
 import { isCookieExpired, splitSetCookieHeader } from '../storage-helpers';
 import { parseSetCookie } from '../store/cookie-jar';
 import type { DesktopDeviceCredential } from '../store/device-identity';
-import { extractSetCookieHeaders } from './service-answer';
 import { callService } from './service-call';
+import { extractSetCookieHeaders } from './service-response';
 import { refreshSession } from './session-renewal';
 
 const REMOVED = 'This Desktop device was removed from your Glimbra account. Please sign in again to continue.';
@@ -43,10 +43,10 @@ export async function finishRemoteSignOut({ deviceCredential, cookieHeader }: En
 
 /** Renews a missing session because the service revokes devices only for signed-in users. */
 async function obtainCookieHeader(credential: DesktopDeviceCredential): Promise<string | null> {
-  const answer = await refreshSession(credential).catch(() => null);
-  if (!answer?.ok) return null;
+  const response = await refreshSession(credential).catch(() => null);
+  if (!response?.ok) return null;
   const { hostname } = new URL(getRemoteApiBaseUrl());
-  const cookies = extractSetCookieHeaders(answer.headers)
+  const cookies = extractSetCookieHeaders(response.headers)
     .flatMap(splitSetCookieHeader)
     .flatMap((text) => parseSetCookie(text, hostname) ?? [])
     .filter((cookie) => cookie.value && !isCookieExpired(cookie));

@@ -9,7 +9,7 @@ import { atomically, type Connection } from './database';
 import type { MaterialRow } from './material-record';
 import { DELETED_ASSET } from './schema';
 import { Settings } from './settings';
-import { getAssetHash } from './small-pictures';
+import { getAssetHash } from './small-images';
 
 type AssetRow = Pick<MaterialRow, 'id' | 'asset_path'>;
 

@@ -1,28 +1,28 @@
 /** Each URL costs one request to the page. Above this number, clearing the engine's whole cache is faster. */
-const MOST_ADDRESSES = 60;
+const MAX_URLS = 60;
 const PAUSE_MS = 1000;
 
 /** Reports deleted images: the first ones immediately, and those that follow within a second together. */
 export class DeletedImageNotifier {
-  readonly #tell: (addresses: readonly string[] | null) => void;
-  #waiting: string[] = [];
+  readonly #notify: (urls: readonly string[] | null) => void;
+  #pending: string[] = [];
   #isPausing = false;
 
-  constructor(tell: (addresses: readonly string[] | null) => void) {
-    this.#tell = tell;
+  constructor(notify: (urls: readonly string[] | null) => void) {
+    this.#notify = notify;
   }
 
-  add(addresses: readonly string[]): void {
-    this.#waiting.push(...addresses);
-    if (!this.#isPausing) this.#tellAll();
+  add(urls: readonly string[]): void {
+    this.#pending.push(...urls);
+    if (!this.#isPausing) this.#notifyAll();
   }
 
-  #tellAll(): void {
-    this.#isPausing = this.#waiting.length > 0;
+  #notifyAll(): void {
+    this.#isPausing = this.#pending.length > 0;
     if (!this.#isPausing) return;
-    const addresses = this.#waiting;
-    this.#waiting = [];
-    this.#tell(addresses.length > MOST_ADDRESSES ? null : addresses);
-    setTimeout(() => this.#tellAll(), PAUSE_MS).unref();
+    const urls = this.#pending;
+    this.#pending = [];
+    this.#notify(urls.length > MAX_URLS ? null : urls);
+    setTimeout(() => this.#notifyAll(), PAUSE_MS).unref();
   }
 }

@@ -53,7 +53,7 @@ export class History {
       throw new Error('Desktop history was deleted during upload');
     }
     const stored = this.#findMatch(request, namespace);
-    if (stored) return this.#takeOver(stored, request, namespace);
+    if (stored) return this.#updateFromRemote(stored, request, namespace);
     const { displayName = null, exportId = null, previewImage = null, createdAt = null, snapshot } = request;
     return this.#insert({ displayName, exportId, previewImage, snapshot, remoteId, createdAt }, namespace);
   }
@@ -167,7 +167,7 @@ export class History {
     );
   }
 
-  #takeOver(stored: HistoryRow, request: DesktopRemoteHistoryRequest, namespace: StorageNamespace) {
+  #updateFromRemote(stored: HistoryRow, request: DesktopRemoteHistoryRequest, namespace: StorageNamespace) {
     const known = request.preserveExportSelections && parseStored<DesktopEditorSnapshot>(stored.snapshot_json);
     const snapshot = known ? keepExportSelections(request.snapshot, known) : request.snapshot;
     const isRenamed = this.#jobs.has('history-rename', stored.id, namespace);

@@ -8,10 +8,10 @@ afterEach(() => vi.unstubAllEnvs());
 
 const ID = '0f1e2d3c-4b5a-6978-8796-a5b4c3d2e1f0';
 
-/** Replaces the system's tool with a script that prints `answer` only when called with the arguments in `question`. */
-function withTool(name: string, question: string, answer: string, read: () => string | null): string | null {
+/** Replaces the system's tool with a script that prints `output` only when called with the arguments in `expectedArgs`. */
+function withTool(name: string, expectedArgs: string, output: string, read: () => string | null): string | null {
   const folder = mkdtempSync(join(tmpdir(), 'glimbra-tool-'));
-  writeFileSync(join(folder, name), `#!/bin/sh\n[ "$*" = '${question}' ] && printf '%s\\n' '${answer}'\n`, {
+  writeFileSync(join(folder, name), `#!/bin/sh\n[ "$*" = '${expectedArgs}' ] && printf '%s\\n' '${output}'\n`, {
     mode: 0o700,
   });
   vi.stubEnv('PATH', folder);
@@ -30,8 +30,8 @@ it.each([
   ['win32', 'reg', REG, 'ERROR: not found', null],
   ['darwin', 'ioreg', IOREG, `{\n  "IOPlatformUUID" = "${ID}"\n}`, ID],
   ['darwin', 'ioreg', 'another question', ID, null],
-] as const)('reads the machine id on %s with the tool %s: $4', (platform, tool, question, answer, id) => {
-  expect(withTool(tool, question, answer, () => readMachineId(platform))).toBe(id);
+] as const)('reads the machine id on %s with the tool %s: $4', (platform, tool, expectedArgs, output, id) => {
+  expect(withTool(tool, expectedArgs, output, () => readMachineId(platform))).toBe(id);
 });
 
 it.runIf(process.platform === 'linux')('reads the id file of the system, or else that of D-Bus', () => {

@@ -3,8 +3,8 @@ import type { DesktopStore } from './desktop-store';
 import { restoreReserve } from './disk-reserve';
 import { renewSafetyCopy } from './repair/safety-copy';
 
-const FIRST_MS = 15_000;
-const PERIOD_MS = 10 * 60_000;
+const FIRST_DELAY_MS = 15_000;
+const INTERVAL_MS = 10 * 60_000;
 
 /** Stops by itself once the store is closed. */
 export function startStoreMaintenance({ db, databasePath, userDataPath }: DesktopStore): void {
@@ -17,6 +17,6 @@ export function startStoreMaintenance({ db, databasePath, userDataPath }: Deskto
       if (db.open) console.warn('[DesktopStore] Could not prepare for bad days:', error);
     }
   };
-  const timer = setInterval(run, PERIOD_MS).unref();
-  setTimeout(run, FIRST_MS).unref();
+  const timer = setInterval(run, INTERVAL_MS).unref();
+  setTimeout(run, FIRST_DELAY_MS).unref();
 }

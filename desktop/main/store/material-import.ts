@@ -69,7 +69,7 @@ export class MaterialImport {
     const hash = createHash('sha256').update(bytes).digest('hex');
     this.#assertNotDeleted(hash, options);
     const fileName = hash + safeExt(options.sourcePath, options.mimeType);
-    return this.#assets.keep(fileName, bytes, (assetPath) => {
+    return this.#assets.save(fileName, bytes, (assetPath) => {
       this.#assertStillWanted(options);
       noteOwner(dirname(assetPath), assetPath, options.namespace);
       const file = { hash, assetPath, size: bytes.byteLength };

@@ -1,5 +1,5 @@
 import type { CloudMaterialKind, DesktopMaterial, MaterialKind } from '@/desktop/shared/materials';
-import { toMaterialAddress } from '@/lib/materials/material-address';
+import { toMaterialUrl } from '@/lib/materials/material-url';
 import { isRecord } from '@/lib/utils/records';
 import { readGenerationMeta } from './generation-meta';
 import { parseStored } from './stored-json';
@@ -47,7 +47,7 @@ export function rowToMaterial(row: MaterialRow): DesktopMaterial {
     width: row.width,
     height: row.height,
     hash: row.hash,
-    assetUrl: toMaterialAddress(row.id),
+    assetUrl: toMaterialUrl(row.id),
     createdAt: row.created_at,
     updatedAt: row.updated_at,
     lastUsedAt: row.last_used_at,

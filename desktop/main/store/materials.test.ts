@@ -216,17 +216,17 @@ it('hides the materials of other owners', async () => {
 });
 
 it('sorts images by last use, and unused cloud copies by creation time', async () => {
-  const at = async (time: number, create: () => Promise<{ id: string }>) => {
+  const atTime = async (time: number, create: () => Promise<{ id: string }>) => {
     setTime(time);
     return (await create()).id;
   };
-  const used = await at(5000, () => importText('used'));
-  const old = await at(1000, () => importText('old'));
+  const used = await atTime(5000, () => importText('used'));
+  const old = await atTime(1000, () => importText('old'));
   // Its last use is the time of its sync, so it was only downloaded, not opened.
-  const copy = await at(9000, () => store.importRemoteMaterial(cloud({ createdAt: 3000, lastUsedAt: 9000 })));
+  const copy = await atTime(9000, () => store.importRemoteMaterial(cloud({ createdAt: 3000, lastUsedAt: 9000 })));
   const twins = [
-    await at(2000, () => store.importRemoteMaterial(cloud({ remoteId: 'cloud_2', data: Buffer.from('2') }))),
-    await at(2000, () => store.importRemoteMaterial(cloud({ remoteId: 'cloud_3', data: Buffer.from('3') }))),
+    await atTime(2000, () => store.importRemoteMaterial(cloud({ remoteId: 'cloud_2', data: Buffer.from('2') }))),
+    await atTime(2000, () => store.importRemoteMaterial(cloud({ remoteId: 'cloud_3', data: Buffer.from('3') }))),
   ];
   const order = () => store.listMaterials().map(({ id }) => id);
   expect(order()).toEqual([used, copy, twins[1], twins[0], old]);
@@ -241,9 +241,9 @@ it('sorts images by last use, and unused cloud copies by creation time', async (
   byCreation.sort((a = '', b = '') => (times.get(b) ?? 0) - (times.get(a) ?? 0));
   expect(select({ sortOrder: 'desc', limit: 3 })).toEqual(byCreation.slice(0, 3));
   expect(select({ sortOrder: 'asc', offset: 1 })).toEqual(byCreation.toReversed().slice(1));
-  const made = await at(1, () => store.importMaterialBytes(Buffer.from('4'), { fileName: 'a.png', kind: 'ai' }));
-  const drawing = cloud({ remoteId: 'cloud_4', remoteKind: 'ai', data: Buffer.from('5') });
-  const drawn = await at(2, () => store.importRemoteMaterial(drawing));
+  const made = await atTime(1, () => store.importMaterialBytes(Buffer.from('4'), { fileName: 'a.png', kind: 'ai' }));
+  const aiImage = cloud({ remoteId: 'cloud_4', remoteKind: 'ai', data: Buffer.from('5') });
+  const drawn = await atTime(2, () => store.importRemoteMaterial(aiImage));
   expect(select({ onlyAi: true })).toEqual([drawn, made]);
   store.setSignedInUser(USER);
   expect(select({ id: copy })).toEqual([]);

@@ -86,8 +86,8 @@ export class Materials {
   }
 
   /** Clears this error for all owners, so that the next sync sends the images again. */
-  takeBackSyncError(reason: string): void {
-    this.#sql().takeBackSyncError.run(reason);
+  clearSyncError(reason: string): void {
+    this.#sql().clearSyncError.run(reason);
   }
 
   updateGenerationMeta(id: string, meta: GenerationMeta | null, namespace: StorageNamespace): DesktopMaterial | null {
@@ -182,7 +182,7 @@ function prepareStatements(db: Connection) {
     setSyncError: db.prepare<[string, string, string], MaterialRow>(
       'UPDATE materials SET sync_error = ? WHERE id = ? AND namespace = ? RETURNING *',
     ),
-    takeBackSyncError: db.prepare<[string]>('UPDATE materials SET sync_error = NULL WHERE sync_error = ?'),
+    clearSyncError: db.prepare<[string]>('UPDATE materials SET sync_error = NULL WHERE sync_error = ?'),
     setGenerationMeta: db.prepare<[string | null, number, string, string], MaterialRow>(
       'UPDATE materials SET generation_meta_json = ?, updated_at = ? WHERE id = ? AND namespace = ? RETURNING *',
     ),

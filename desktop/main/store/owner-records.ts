@@ -2,7 +2,7 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DesktopSyncProgress } from '@/desktop/shared/sync';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
 import { isSameData } from '@/lib/utils/data-key';
 import { assertExpectedNamespace } from './account';
 import type { Materials } from './materials';
@@ -68,7 +68,7 @@ export class OwnerRecords {
    * brought along belongs to the guest until the page has copied it.
    */
   #hasImage({ currentSourceImageUrl: url }: DesktopEditorSnapshot, namespace: StorageNamespace): boolean {
-    const id = url && getAddressedMaterialId(url);
+    const id = url && getMaterialIdFromUrl(url);
     return id ? [namespace, 'guest' as const].some((owner) => this.#materials.get(id, owner)) : Boolean(url);
   }
 

@@ -16,11 +16,11 @@ import { Projects } from './projects';
 import { RemoteMaterials } from './remote-materials';
 import { SensitiveSettings } from './sensitive-settings';
 import { Settings } from './settings';
-import { getAssetHash, SmallPictures } from './small-pictures';
+import { getAssetHash, SmallImages } from './small-images';
 import { SyncJobs } from './sync-jobs';
 import { UploadNotes } from './upload-notes';
 
-export function assembleStore(db: Connection, assetsPath: string, picturesPath: string, host: SecretsHost) {
+export function assembleStore(db: Connection, assetsPath: string, smallImagesPath: string, host: SecretsHost) {
   const settings = new Settings(db);
   const sensitive = new SensitiveSettings(settings, host);
   const account = new Account(settings);
@@ -31,8 +31,8 @@ export function assembleStore(db: Connection, assetsPath: string, picturesPath: 
   const uploads = new UploadNotes(jobs);
   const history = new History(db, jobs);
 
-  const pictures = new SmallPictures(picturesPath);
-  const assets = new AssetFiles(assetsPath, (name) => pictures.remove(getAssetHash(name)));
+  const smallImages = new SmallImages(smallImagesPath);
+  const assets = new AssetFiles(assetsPath, (name) => smallImages.remove(getAssetHash(name)));
   const imports = new MaterialImport(db, assets, jobs, uploads, getActiveNamespace);
   const materials = new Materials(db, assets, history, jobs, uploads);
   const ownerRecords = new OwnerRecords(settings, materials);
@@ -51,7 +51,7 @@ export function assembleStore(db: Connection, assetsPath: string, picturesPath: 
     history,
     exportLog: new ExportLog(db),
     references,
-    pictures,
+    pictures: smallImages,
     assets,
     imports,
     materials,

@@ -1,5 +1,5 @@
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
-import { toMaterialAddress } from '@/lib/materials/material-address';
+import { toMaterialUrl } from '@/lib/materials/material-url';
 
 export function replaceSnapshotMaterial(
   snapshot: DesktopEditorSnapshot,
@@ -10,7 +10,7 @@ export function replaceSnapshotMaterial(
   const url = snapshot.currentSourceImageUrl;
   return {
     ...snapshot,
-    currentSourceImageUrl: url === toMaterialAddress(from) ? toMaterialAddress(to) : url,
+    currentSourceImageUrl: url === toMaterialUrl(from) ? toMaterialUrl(to) : url,
     currentSourceImageId: replace(snapshot.currentSourceImageId),
     currentAiImageId: replace(snapshot.currentAiImageId),
   };

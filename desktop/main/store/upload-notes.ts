@@ -14,9 +14,9 @@ interface Note {
 }
 
 const KIND = 'material-upload';
-const CLOCKS_DIFFER_MS = 60_000;
+const MAX_CLOCK_SKEW_MS = 60_000;
 /** The assumed duration of an upload whose end is unknown. */
-const LONGEST_UPLOAD_MS = 300_000;
+const MAX_UPLOAD_MS = 300_000;
 
 export class UploadNotes {
   readonly #jobs: SyncJobs;
@@ -59,7 +59,7 @@ export class UploadNotes {
       isDeleted &&
       uploads.some(
         ([start, end]) =>
-          createdAt >= start - CLOCKS_DIFFER_MS && createdAt <= (end ?? start + LONGEST_UPLOAD_MS) + CLOCKS_DIFFER_MS,
+          createdAt >= start - MAX_CLOCK_SKEW_MS && createdAt <= (end ?? start + MAX_UPLOAD_MS) + MAX_CLOCK_SKEW_MS,
       )
     );
   }

@@ -8,9 +8,9 @@ import { createTestSnapshot, openTestStore } from './test-store';
 export const DELETABLE_IMAGES = 40;
 export const HISTORY_LENGTH = 10;
 
-const tell = (text: string) => writeSync(1, `${text}\n`);
+const print = (text: string) => writeSync(1, `${text}\n`);
 /** Keeps the process alive until it is killed: the work may end earlier on a busy machine. */
-const awaitEnd = () => setTimeout(10_000);
+const stayAlive = () => setTimeout(10_000);
 
 export async function importImages(folder: string): Promise<void> {
   const store = await openTestStore(folder);
@@ -20,7 +20,7 @@ export async function importImages(folder: string): Promise<void> {
       store.importMaterialBytes(bytes, { fileName: 'a.png' }),
       store.importMaterialBytes(bytes, { fileName: 'a.png', kind: 'ai' }),
     ];
-    await Promise.all(imports.map(async (material) => tell((await material).id)));
+    await Promise.all(imports.map(async (material) => print((await material).id)));
   }
 }
 
@@ -39,14 +39,14 @@ export async function deleteImages(folder: string): Promise<void> {
   }
   for (const id of ids) {
     await store.deleteMaterial(id);
-    tell(id);
+    print(id);
   }
-  await awaitEnd();
+  await stayAlive();
 }
 
 /** Prints a line at the start because the process is killed before the end. */
 export async function migrate(folder: string): Promise<void> {
-  tell('begin');
+  print('begin');
   await openTestStore(folder);
-  await awaitEnd();
+  await stayAlive();
 }

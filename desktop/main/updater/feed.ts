@@ -23,14 +23,14 @@ export interface FeedOptions {
   readonly channel: string | null;
   /** The publisher's public key. */
   readonly updateKey: string;
-  readonly stallLimitMs?: number;
+  readonly stallTimeoutMs?: number;
 }
 
-export async function fetchRelease({ feedUrl, channel, updateKey, stallLimitMs }: FeedOptions): Promise<FeedRelease> {
+export async function fetchRelease({ feedUrl, channel, updateKey, stallTimeoutMs }: FeedOptions): Promise<FeedRelease> {
   const url = new URL(`${feedUrl}/${channel ?? 'latest'}.json`);
   const signatureUrl = new URL(`${url.href}.sig`);
   const [feed, signature] = await Promise.all(
-    [url, signatureUrl].map((address) => fetchBytes(address, MAX_FEED_BYTES, stallLimitMs)),
+    [url, signatureUrl].map((documentUrl) => fetchBytes(documentUrl, MAX_FEED_BYTES, stallTimeoutMs)),
   );
   if (!feed || !signature || !isSignedBy(updateKey, feed, signature.toString())) {
     throw new Error('The update is not signed by the publisher of Glimbra, so it was refused.');

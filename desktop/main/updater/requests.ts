@@ -3,9 +3,9 @@ import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import { getAppVersion } from '../configuration';
-import { assertNoWebPage, readChunks } from '../read-answer';
+import { assertNoWebPage, readChunks } from '../read-response';
 
-const STALL_LIMIT_MS = 30_000;
+const STALL_TIMEOUT_MS = 30_000;
 
 export interface UpdateFile {
   readonly url: URL;
@@ -16,13 +16,13 @@ export interface UpdateFile {
 
 export interface DownloadOptions {
   readonly onProgress: (transferred: number) => void;
-  readonly stallLimitMs?: number;
+  readonly stallTimeoutMs?: number;
 }
 
 /** Fetches a whole document into memory. */
-export async function fetchBytes(url: URL, maxBytes: number, stallLimitMs?: number): Promise<Buffer> {
+export async function fetchBytes(url: URL, maxBytes: number, stallTimeoutMs?: number): Promise<Buffer> {
   const chunks: Uint8Array[] = [];
-  for await (const chunk of stream(url, maxBytes, stallLimitMs)) chunks.push(chunk);
+  for await (const chunk of stream(url, maxBytes, stallTimeoutMs)) chunks.push(chunk);
   return Buffer.concat(chunks);
 }
 
@@ -30,7 +30,7 @@ export async function fetchBytes(url: URL, maxBytes: number, stallLimitMs?: numb
 export async function downloadFile(
   { url, size, sha512 }: UpdateFile,
   path: string,
-  { onProgress, stallLimitMs }: DownloadOptions,
+  { onProgress, stallTimeoutMs }: DownloadOptions,
 ): Promise<void> {
   const hash = createHash('sha512');
   let transferred = 0;
@@ -42,15 +42,15 @@ export async function downloadFile(
       yield chunk;
     }
   }
-  await pipeline(stream(url, size, stallLimitMs), check, createWriteStream(path, { flags: 'wx' }));
+  await pipeline(stream(url, size, stallTimeoutMs), check, createWriteStream(path, { flags: 'wx' }));
   if (hash.digest('hex') !== sha512) throw new Error('The downloaded update is damaged. Please check again.');
 }
 
-async function* stream(url: URL, maxBytes: number, stallLimitMs = STALL_LIMIT_MS): AsyncGenerator<Uint8Array> {
+async function* stream(url: URL, maxBytes: number, stallTimeoutMs = STALL_TIMEOUT_MS): AsyncGenerator<Uint8Array> {
   const stall = new AbortController();
   const timer = setTimeout(() => {
     stall.abort(new Error('The update server doesn’t answer. Please try again later.'));
-  }, stallLimitMs);
+  }, stallTimeoutMs);
   let size = 0;
   try {
     const response = await fetch(url, {

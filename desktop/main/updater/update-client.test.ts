@@ -60,7 +60,7 @@ function createClient(options: Partial<UpdateClientOptions> = {}) {
       feedUrl: `${service.origin}/updates/stable`,
       channel: null,
       autoDownload: true,
-      stallLimitMs: 2000,
+      stallTimeoutMs: 2000,
       ...options,
     },
     listener,
@@ -197,22 +197,22 @@ test.each<[what: string, spoil: () => unknown, message: string | RegExp]>([
   ],
   [
     'a lost connection',
-    () => service.answerNext({ path: FEED_PATH, status: 0 }),
+    () => service.respondNext({ path: FEED_PATH, status: 0 }),
     'The update server can’t be reached. Please check your connection.',
   ],
   [
     'the sign-in page of a public network',
-    () => service.answerNext({ path: FEED_PATH, status: 200, body: '<p>', headers: { 'Content-Type': 'text/html' } }),
+    () => service.respondNext({ path: FEED_PATH, status: 200, body: '<p>', headers: { 'Content-Type': 'text/html' } }),
     'The update server can’t be reached. Please check your connection.',
   ],
   [
     'a server error',
-    () => service.answerNext({ path: FEED_PATH, status: 503 }),
+    () => service.respondNext({ path: FEED_PATH, status: 503 }),
     'The update server answered with status 503.',
   ],
   [
     'a feed that redirects',
-    () => service.answerNext({ path: FEED_PATH, status: 302, headers: { Location: '/' } }),
+    () => service.respondNext({ path: FEED_PATH, status: 302, headers: { Location: '/' } }),
     'The update server can’t be reached. Please check your connection.',
   ],
 ])('after %s, the old version stays, and the next check works', async (_what, spoil, message) => {

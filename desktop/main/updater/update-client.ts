@@ -12,7 +12,7 @@ import { downloadFile } from './requests';
 
 const PROGRESS_INTERVAL_MS = 200;
 /** The free space that an update needs, as a multiple of its archive: for the archive, its contents and a reserve. */
-const NEEDED_ROOM = 5;
+const REQUIRED_SPACE_FACTOR = 5;
 const DISK_FULL = 'There isn’t enough free disk space for the update.';
 
 export interface UpdateListener {
@@ -42,7 +42,7 @@ export class UpdateClient {
 
   /** `download` is set when a download has started automatically. Errors are also reported to the listener. */
   check(): Promise<{ readonly download: Promise<void> | null }> {
-    return this.#telling(async () => {
+    return this.#reportFailure(async () => {
       const { installation, autoDownload } = this.options;
       this.listener.checking();
       const release = await fetchRelease({ ...this.options, updateKey: installation.updateKey });
@@ -60,7 +60,7 @@ export class UpdateClient {
   }
 
   download(): Promise<void> {
-    return this.#telling(async () => {
+    return this.#reportFailure(async () => {
       const release = this.#release;
       if (!release) throw new Error('There is no update to download.');
       if (!this.options.installation.hasVersion(release.version)) await this.#load(release);
@@ -73,7 +73,7 @@ export class UpdateClient {
     const { app, installation } = this.options;
     const version = this.#release?.version;
     if (!version || !installation.hasVersion(version)) throw new Error('There is no update to install.');
-    await installation.setNext(version).catch(explainDisk);
+    await installation.setNext(version).catch(rethrowDiskError);
     if (restart) app.on('will-quit', () => installation.startCurrent());
     app.quit();
   }
@@ -86,16 +86,16 @@ export class UpdateClient {
 
   async #load({ version, file }: FeedRelease): Promise<void> {
     if (!file) throw new Error('There is no update for this system.');
-    const { installation, stallLimitMs } = this.options;
-    const folder = await installation.makeIncomingFolder().catch(explainDisk);
+    const { installation, stallTimeoutMs } = this.options;
+    const folder = await installation.makeIncomingFolder().catch(rethrowDiskError);
     try {
       const { bavail, bsize } = await statfs(folder);
-      if (bavail * bsize < NEEDED_ROOM * file.size) throw new Error(DISK_FULL);
+      if (bavail * bsize < REQUIRED_SPACE_FACTOR * file.size) throw new Error(DISK_FULL);
       const archive = join(folder, 'update.tar.gz');
-      await downloadFile(file, archive, { stallLimitMs, onProgress: this.#followProgress(file.size) });
+      await downloadFile(file, archive, { stallTimeoutMs, onProgress: this.#followProgress(file.size) });
       await installation.addVersion(version, archive);
     } catch (error) {
-      explainDisk(error);
+      rethrowDiskError(error);
     } finally {
       await rm(folder, { recursive: true, force: true }).catch(() => {}); // the next clean-up removes it
     }
@@ -103,17 +103,17 @@ export class UpdateClient {
 
   #followProgress(total: number): (transferred: number) => void {
     const startedAt = performance.now();
-    let toldAt = 0;
+    let reportedAt = 0;
     return (transferred) => {
       const time = performance.now();
-      if (time - toldAt < PROGRESS_INTERVAL_MS && transferred < total) return;
-      toldAt = time;
+      if (time - reportedAt < PROGRESS_INTERVAL_MS && transferred < total) return;
+      reportedAt = time;
       const bytesPerSecond = Math.round((transferred * 1000) / Math.max(time - startedAt, 1));
       this.listener.progress({ percent: (transferred * 100) / total, transferred, total, bytesPerSecond });
     };
   }
 
-  async #telling<Result>(work: () => Promise<Result>): Promise<Result> {
+  async #reportFailure<Result>(work: () => Promise<Result>): Promise<Result> {
     try {
       return await work();
     } catch (error) {
@@ -128,7 +128,7 @@ export const getPrereleaseChannel = (version: string): string | null =>
   /^\d+\.\d+\.\d+-([0-9A-Za-z-]+)/.exec(version)?.[1] ?? null;
 
 /** Replaces disk errors with messages that tell the user what to do. */
-function explainDisk(error: unknown): never {
+function rethrowDiskError(error: unknown): never {
   const text = error instanceof Error ? error.message : '';
   if (isDiskFull(error) || /No space left|Disk quota/i.test(text)) {
     throw new Error(DISK_FULL, { cause: error });

@@ -177,9 +177,9 @@ export class DesktopUpdateService {
     const { confirmLeavingWork, waitForInstallQuit, prepareForInstallQuit } = this.#options;
     if (!attempt.isFromQuit && (await confirmLeavingWork?.()) === false) return this.#stay(attempt);
     await delay(INSTALL_RESTART_DELAY_MS);
-    if (!this.#mayGoOn(attempt)) return;
+    if (!this.#canContinue(attempt)) return;
     await waitForInstallQuit?.();
-    if (!this.#mayGoOn(attempt)) return;
+    if (!this.#canContinue(attempt)) return;
     prepareForInstallQuit?.();
     await this.#client?.quitAndInstall(!attempt.isFromQuit);
   }
@@ -191,7 +191,7 @@ export class DesktopUpdateService {
   }
 
   /** Checks again because the service may have raised its minimum version, or the system may be shutting down. */
-  #mayGoOn(attempt: InstallAttempt): boolean {
+  #canContinue(attempt: InstallAttempt): boolean {
     if (this.#install !== attempt) return false;
     if (this.#isInstallTargetAllowed(this.#status)) return true;
     this.#cancelInstall();
@@ -211,8 +211,8 @@ export class DesktopUpdateService {
 
   startAutomaticChecks(): void {
     if (this.#isDisposed || this.#stopListeningToResume) return;
-    this.#stopListeningToResume = this.#options.app.on('resume', () => this.#armCheck(AUTOMATIC_START_DELAY_MS));
-    this.#armCheck(AUTOMATIC_START_DELAY_MS);
+    this.#stopListeningToResume = this.#options.app.on('resume', () => this.#scheduleCheck(AUTOMATIC_START_DELAY_MS));
+    this.#scheduleCheck(AUTOMATIC_START_DELAY_MS);
   }
 
   stopAutomaticChecks(): void {
@@ -227,7 +227,7 @@ export class DesktopUpdateService {
     this.stopAutomaticChecks();
   }
 
-  #armCheck(delayMs: number): void {
+  #scheduleCheck(delayMs: number): void {
     if (this.#isDisposed) return;
     clearTimeout(this.#automaticTimer);
     this.#automaticTimer = setTimeout(() => this.#checkAutomatically(), delayMs).unref();
@@ -237,10 +237,10 @@ export class DesktopUpdateService {
   async #checkAutomatically(): Promise<void> {
     const { phase, compatibility } = await this.checkForUpdates();
     if (phase === 'error' || compatibility.error) {
-      this.#armCheck(this.#retryDelay);
+      this.#scheduleCheck(this.#retryDelay);
       this.#retryDelay = Math.min(this.#retryDelay * 2, AUTOMATIC_RETRY_MAX_MS);
     } else {
-      this.#armCheck(AUTOMATIC_CHECK_INTERVAL_MS);
+      this.#scheduleCheck(AUTOMATIC_CHECK_INTERVAL_MS);
       this.#retryDelay = AUTOMATIC_RETRY_MIN_MS;
     }
   }
@@ -255,26 +255,26 @@ export class DesktopUpdateService {
   }
 
   #createListener(autoDownload: boolean): UpdateListener {
-    const atRest = { progress: null, error: null, ...NOTHING_ALLOWED };
+    const idle = { progress: null, error: null, ...NOTHING_ALLOWED };
     return {
       checking: () => {
         console.info('[DesktopUpdate] Checking for updates');
-        this.#update({ phase: 'checking', ...atRest, lastCheckedAt: now() });
+        this.#update({ phase: 'checking', ...idle, lastCheckedAt: now() });
       },
       available: (release) => {
         console.info(`[DesktopUpdate] Update available: ${release.version}`);
         const phase = autoDownload ? 'downloading' : 'available';
-        this.#update({ phase, ...toReleaseFields(release), ...atRest, canDownload: !autoDownload });
+        this.#update({ phase, ...toReleaseFields(release), ...idle, canDownload: !autoDownload });
       },
       notAvailable: (release) => {
         console.info(`[DesktopUpdate] No update available; latest is ${release.version}`);
         const fields = { ...toReleaseFields(release), availableVersion: null };
-        this.#update({ phase: 'not-available', ...fields, ...atRest, canCheck: true });
+        this.#update({ phase: 'not-available', ...fields, ...idle, canCheck: true });
       },
-      progress: (progress) => this.#update({ phase: 'downloading', ...atRest, progress: progressToStatus(progress) }),
+      progress: (progress) => this.#update({ phase: 'downloading', ...idle, progress: progressToStatus(progress) }),
       downloaded: (release) => {
         console.info(`[DesktopUpdate] Update downloaded: ${release.version}`);
-        this.#update({ phase: 'downloaded', ...toReleaseFields(release), ...atRest, canInstall: true });
+        this.#update({ phase: 'downloaded', ...toReleaseFields(release), ...idle, canInstall: true });
       },
       failed: (error) => this.#handleUpdateError(error),
     };

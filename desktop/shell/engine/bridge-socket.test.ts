@@ -73,11 +73,11 @@ test('a handler knows the calling page, and a page receives only its own events'
     page.send('event', `for ${page.id}`);
     return page.id === window.page.id && page.id;
   });
-  const answers = await runInPage(`
+  const results = await runInPage(`
     const heard = new Promise((resolve) => transport.on('event', resolve));
     report([await transport.call('who'), await heard]);
   `);
-  expect(answers).toEqual([window.page.id, `for ${window.page.id}`]);
+  expect(results).toEqual([window.page.id, `for ${window.page.id}`]);
 });
 
 test('large files arrive complete, even together with small ones', async () => {
@@ -187,8 +187,8 @@ test('no frame reaches the host, not even with the URL of a page or a similar on
     `http://evil.glimbra.localhost:${port}/`,
     new URL(running.addPage(attack)).pathname,
   ];
-  const asked: string[] = [];
-  const stopListening = window.page.on('will-navigate', ({ url }) => asked.push(url));
+  const requestedUrls: string[] = [];
+  const stopListening = window.page.on('will-navigate', ({ url }) => requestedUrls.push(url));
   const results = await load(`<script>
     const results = [];
     onmessage = ({ data }) => { if (results.push(data) === ${sources.length}) report(results); };
@@ -197,6 +197,6 @@ test('no frame reaches the host, not even with the URL of a page or a similar on
   foreign.close();
   const nothing = ['undefined', 'refused', 'refused'];
   expect(results).toEqual([nothing, nothing, nothing]);
-  expect(asked).toEqual([]);
+  expect(requestedUrls).toEqual([]);
   expect(running.served.filter((path) => path.startsWith('/from-'))).toEqual(['/from-renderer.glimbra.localhost']);
 });

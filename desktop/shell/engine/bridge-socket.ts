@@ -7,7 +7,7 @@ import { Decoder, encode } from '../page/codec';
 import {
   type FrameFromPage,
   type FrameToPage,
-  type PageAnswer,
+  type HostDecision,
   type PageQuestion,
   type PageReport,
   QUESTION_PATH,
@@ -20,13 +20,13 @@ const MAX_MESSAGE_BYTES = 2 ** 30;
 type Handler = (sender: Sender, message: unknown) => unknown;
 
 /** What the connection needs from its page. */
-export interface PageEnd {
+export interface PageEndpoint {
   /** The sender of the page's messages. Null once the page is destroyed. */
   sender(): Sender | null;
   report(report: PageReport): void;
   /** The page is blocked until it receives the response. */
-  answer(question: PageQuestion): PageAnswer;
-  connected(): void;
+  decide(question: PageQuestion): HostDecision;
+  onConnected(): void;
 }
 
 export class BridgeSocket implements Messaging {
@@ -51,8 +51,8 @@ export class BridgeSocket implements Messaging {
     };
   }
 
-  addPage(ticket: string, end: PageEnd): PageConnection {
-    const connection = new PageConnection(end);
+  addPage(ticket: string, endpoint: PageEndpoint): PageConnection {
+    const connection = new PageConnection(endpoint);
     this.#pages.set(ticket, connection);
     return connection;
   }
@@ -65,11 +65,11 @@ export class BridgeSocket implements Messaging {
   // The page server has checked the origin of the requests to the next two methods.
 
   /** Returns false when the request isn't a question from a page. */
-  answer(incoming: IncomingMessage, outgoing: ServerResponse): boolean {
+  handleQuestion(incoming: IncomingMessage, outgoing: ServerResponse): boolean {
     const page = this.#pages.get(ticketOf(incoming));
-    if (!incoming.url?.startsWith(QUESTION_PATH) || !page?.end.sender()) return false;
+    if (!incoming.url?.startsWith(QUESTION_PATH) || !page?.endpoint.sender()) return false;
     text(incoming)
-      .then((question) => outgoing.end(page.end.answer(JSON.parse(question))))
+      .then((question) => outgoing.end(page.endpoint.decide(JSON.parse(question))))
       .catch((error) => {
         outgoing.destroy();
         console.error('A question of a page failed:', error);
@@ -96,22 +96,22 @@ export class BridgeSocket implements Messaging {
   }
 
   #receive(page: PageConnection, socket: WebSocket, frame: FrameFromPage): void {
-    const sender = page.end.sender();
+    const sender = page.endpoint.sender();
     if (!sender) return;
     switch (frame.kind) {
       case 'call': {
         const { id, channel, message } = frame;
-        const answer = (content: FrameToPage) => transmit(socket, content);
+        const respond = (content: FrameToPage) => transmit(socket, content);
         this.#call(sender, channel, message)
-          .then((result) => answer({ kind: 'result', id, result }))
-          .catch((error) => answer({ kind: 'error', id, message: messageOf(error) }));
+          .then((result) => respond({ kind: 'result', id, result }))
+          .catch((error) => respond({ kind: 'error', id, message: messageOf(error) }));
         return;
       }
       case 'send':
         for (const { listener } of [...(this.#listeners.get(frame.channel) ?? [])]) listener(sender, frame.message);
         return;
       default:
-        page.end.report(frame);
+        page.endpoint.report(frame);
     }
   }
 
@@ -138,7 +138,7 @@ export class PageConnection {
   #document = '';
   #unsent: FrameToPage[] = [];
 
-  constructor(readonly end: PageEnd) {}
+  constructor(readonly endpoint: PageEndpoint) {}
 
   get #socket(): WebSocket | undefined {
     return this.#sockets.get(this.#document);
@@ -151,7 +151,7 @@ export class PageConnection {
   }
 
   /** Like `send`, but drops the frame if no document is connected: each one receives the state when it connects. */
-  tell(frame: FrameToPage): void {
+  sendIfConnected(frame: FrameToPage): void {
     if (this.#socket) transmit(this.#socket, frame);
   }
 
@@ -160,17 +160,17 @@ export class PageConnection {
     socket.on('close', () => {
       if (this.#sockets.get(document) === socket) this.#sockets.delete(document);
     });
-    if (document === this.#document) this.#greet(socket);
+    if (document === this.#document) this.#onConnected(socket);
   }
 
   /** Sets the document that the page shows. Empty while that is unknown. */
-  showDocument(document: string): void {
+  setDocument(document: string): void {
     this.#document = document;
-    if (this.#socket) this.#greet(this.#socket);
+    if (this.#socket) this.#onConnected(this.#socket);
   }
 
-  #greet(socket: WebSocket): void {
-    this.end.connected();
+  #onConnected(socket: WebSocket): void {
+    this.endpoint.onConnected();
     for (const frame of this.#unsent) transmit(socket, frame);
     this.#unsent = [];
   }

@@ -25,12 +25,12 @@ interface Message {
   readonly sessionId?: string;
 }
 
-interface Waiting {
+interface PendingCommand {
   readonly resolve: (result: never) => void;
   readonly reject: (error: Error) => void;
 }
 
-const BROWSER = '';
+const BROWSER_SESSION = '';
 
 /** Rejects commands that can no longer be answered because the pipe to the browser has closed. */
 export class BrowserEnded extends Error {
@@ -40,7 +40,7 @@ export class BrowserEnded extends Error {
 }
 
 export class DevTools implements DevToolsSession {
-  readonly #waiting = new Map<number, Waiting>();
+  readonly #pendingCommands = new Map<number, PendingCommand>();
   readonly #listeners = new Map<string, Set<{ readonly listener: (...params: never) => void }>>();
   #lastId = 0;
   #isClosed = false;
@@ -66,11 +66,11 @@ export class DevTools implements DevToolsSession {
   }
 
   send<Name extends keyof Commands>(method: Name, ...params: Commands[Name]['paramsType']) {
-    return this.#send(BROWSER, method, params);
+    return this.#send(BROWSER_SESSION, method, params);
   }
 
   on<Name extends keyof Events>(event: Name, listener: (...params: Events[Name]) => void): Unsubscribe {
-    return this.#on(BROWSER, event, listener);
+    return this.#on(BROWSER_SESSION, event, listener);
   }
 
   /** The session of a page, worker or frame, by the id from `Target.attachToTarget`. */
@@ -85,7 +85,7 @@ export class DevTools implements DevToolsSession {
     return new Promise<Commands[Name]['returnType']>((resolve, reject) => {
       if (this.#isClosed) return reject(new BrowserEnded());
       const id = ++this.#lastId;
-      this.#waiting.set(id, { resolve, reject });
+      this.#pendingCommands.set(id, { resolve, reject });
       const message = { id, method, params: params[0], sessionId: sessionId || undefined };
       this.toBrowser.write(`${JSON.stringify(message)}\0`);
     });
@@ -101,22 +101,22 @@ export class DevTools implements DevToolsSession {
     };
   }
 
-  #receive({ id, error, result, method, params, sessionId = BROWSER }: Message): void {
+  #receive({ id, error, result, method, params, sessionId = BROWSER_SESSION }: Message): void {
     if (id === undefined) {
       for (const { listener } of [...(this.#listeners.get(`${sessionId} ${method}`) ?? [])]) {
         Reflect.apply(listener, undefined, [params]);
       }
       return;
     }
-    const command = this.#waiting.get(id);
-    this.#waiting.delete(id);
+    const command = this.#pendingCommands.get(id);
+    this.#pendingCommands.delete(id);
     if (error) command?.reject(new Error(error.message));
     else if (command) Reflect.apply(command.resolve, undefined, [result]);
   }
 
   #close(): void {
     this.#isClosed = true;
-    for (const { reject } of this.#waiting.values()) reject(new BrowserEnded());
-    this.#waiting.clear();
+    for (const { reject } of this.#pendingCommands.values()) reject(new BrowserEnded());
+    this.#pendingCommands.clear();
   }
 }

@@ -13,12 +13,12 @@ export interface DownloadOptions {
 
 async function move(from: string, to: string): Promise<void> {
   // The target may be on another disk, so this copies. The temporary name keeps a full disk from leaving half a file.
-  const beside = `${to}.${randomUUID().slice(0, 8)}.part`;
+  const temporaryPath = `${to}.${randomUUID().slice(0, 8)}.part`;
   try {
-    await copyFile(from, beside);
-    await rename(beside, to);
+    await copyFile(from, temporaryPath);
+    await rename(temporaryPath, to);
   } catch (error) {
-    await rm(beside, { force: true });
+    await rm(temporaryPath, { force: true });
     throw error;
   }
 }

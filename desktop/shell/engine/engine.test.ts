@@ -34,8 +34,12 @@ function openWithoutPage(endsAfterMs: number, { isClosed = false } = {}) {
   };
   const browser = { devTools, display: 'none', exited, close: async () => end() };
   vi.mocked(launchBrowser).mockResolvedValue(browser as unknown as Browser);
-  const options = { profileFolder: '', startAddress: '', size: { width: 1, height: 1 }, isHidden: true };
-  return openEngine(services, { ...options, looks: { title: '', icon: '' }, abandoned: new AbortController().signal });
+  const options = { profileFolder: '', startUrl: '', size: { width: 1, height: 1 }, isHidden: true };
+  return openEngine(services, {
+    ...options,
+    looks: { title: '', icon: '' },
+    abortSignal: new AbortController().signal,
+  });
 }
 
 it('distinguishes a window that the user closed at once from one that could not open', async () => {

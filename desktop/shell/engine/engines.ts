@@ -3,7 +3,7 @@
 import { rm } from 'node:fs/promises';
 import { type Engine, type EngineOptions, type EngineServices, openEngine } from './engine';
 
-interface OpenOptions extends Omit<EngineOptions, 'isHidden' | 'abandoned'> {
+interface OpenOptions extends Omit<EngineOptions, 'isHidden' | 'abortSignal'> {
   /** Called only when the engine really starts, after the previous one on the same profile has exited. */
   readonly isHidden: () => boolean;
 }
@@ -11,7 +11,7 @@ interface OpenOptions extends Omit<EngineOptions, 'isHidden' | 'abandoned'> {
 export class Engines {
   readonly #profiles = new Map<string, Promise<unknown>>();
   readonly #running = new Set<Engine>();
-  readonly #abandon = new AbortController();
+  readonly #abortController = new AbortController();
   #cleanUp: Promise<void> | undefined;
   /** Set once the application is quitting and closes its engines. */
   isClosing = false;
@@ -19,8 +19,8 @@ export class Engines {
   constructor(readonly services: EngineServices) {}
 
   async open({ isHidden, ...options }: OpenOptions): Promise<Engine> {
-    const before = this.#profiles.get(options.profileFolder);
-    const opening = this.#open(before, { ...options, isHidden });
+    const previousExit = this.#profiles.get(options.profileFolder);
+    const opening = this.#open(previousExit, { ...options, isHidden });
     const ended = opening.then((engine) => engine.exited).catch(() => {});
     this.#profiles.set(options.profileFolder, ended);
     return opening;
@@ -29,17 +29,17 @@ export class Engines {
   async closeAll(): Promise<void> {
     this.isClosing = true;
     await Promise.all([...this.#running].map((engine) => engine.close()));
-    this.#abandon.abort();
+    this.#abortController.abort();
     await Promise.all(this.#profiles.values());
   }
 
-  async #open(before: Promise<unknown> | undefined, { isHidden, ...options }: OpenOptions): Promise<Engine> {
+  async #open(previousExit: Promise<unknown> | undefined, { isHidden, ...options }: OpenOptions): Promise<Engine> {
     // Not in the constructor: only when an engine opens is it certain that no other instance uses the folder.
     this.#cleanUp ??= rm(this.services.downloads.folder, { recursive: true, force: true });
-    await Promise.all([before, this.#cleanUp]);
-    const { signal: abandoned } = this.#abandon;
-    abandoned.throwIfAborted();
-    const engine = await openEngine(this.services, { ...options, isHidden: isHidden(), abandoned });
+    await Promise.all([previousExit, this.#cleanUp]);
+    const { signal: abortSignal } = this.#abortController;
+    abortSignal.throwIfAborted();
+    const engine = await openEngine(this.services, { ...options, isHidden: isHidden(), abortSignal });
     this.#running.add(engine);
     engine.exited.then(() => this.#running.delete(engine));
     return engine;

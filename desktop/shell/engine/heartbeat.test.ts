@@ -8,12 +8,15 @@ afterEach(() => void vi.useRealTimers());
 
 test('a page that hangs and its recovery are both reported, even after an earlier crash', async () => {
   const [toBrowser, fromBrowser] = [new PassThrough(), new PassThrough()];
-  const happened: string[] = [];
-  const say = (what: string) => () => happened.push(what);
-  watchHeartbeat(new DevTools(toBrowser, fromBrowser), { onUnresponsive: say('silent'), onResponsive: say('back') });
+  const events: string[] = [];
+  const record = (what: string) => () => events.push(what);
+  watchHeartbeat(new DevTools(toBrowser, fromBrowser), {
+    onUnresponsive: record('silent'),
+    onResponsive: record('back'),
+  });
 
   const settle = () => new Promise((resolve) => setImmediate(resolve));
-  const answer = async (content: object) => {
+  const respond = async (content: object) => {
     const { id } = JSON.parse(String(toBrowser.read()).slice(0, -1));
     fromBrowser.write(`${JSON.stringify({ id, ...content })}\0`);
     await settle();
@@ -22,12 +25,12 @@ test('a page that hangs and its recovery are both reported, even after an earlie
     vi.advanceTimersByTime(seconds * 1000);
     await settle();
   };
-  await answer({ error: { message: 'Target crashed' } });
+  await respond({ error: { message: 'Target crashed' } });
   await pass(4);
-  await answer({ result: {} });
+  await respond({ result: {} });
   await pass(4);
   await pass(8);
-  expect(happened).toEqual(['silent']);
-  await answer({ result: {} });
-  expect(happened).toEqual(['silent', 'back']);
+  expect(events).toEqual(['silent']);
+  await respond({ result: {} });
+  expect(events).toEqual(['silent', 'back']);
 });

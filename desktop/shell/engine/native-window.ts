@@ -29,19 +29,19 @@ export async function findNativeWindow(
   browser.exited.then(() => x11.disconnect());
   const id = await x11.awaitWindow(browser.processId, PAGE_HOST);
   if (id === null) return null;
-  dress(x11, id, looks).catch(() => {}); // the browser has just ended
+  setTitleAndIcon(x11, id, looks).catch(() => {}); // the browser has just ended
   return { x11, id };
 }
 
 /** Without this, the browser shows a URL until the page has a title, and one tiny icon for all sizes. */
-async function dress(x11: X11, window: number, { title, icon = '' }: WindowLooks): Promise<void> {
-  const name = { name: '_NET_WM_NAME', type: 'UTF8_STRING', bits: 8, value: Buffer.from(title) } as const;
-  await x11.correct(window, { ...name, isWrong: (current) => current.includes(PAGE_HOST) });
+async function setTitleAndIcon(x11: X11, window: number, { title, icon = '' }: WindowLooks): Promise<void> {
+  const titleProperty = { name: '_NET_WM_NAME', type: 'UTF8_STRING', bits: 8, value: Buffer.from(title) } as const;
+  await x11.correct(window, { ...titleProperty, isWrong: (current) => current.includes(PAGE_HOST) });
 
   const image = await images.load(icon);
   if (image.isEmpty) return;
   const { width, height, argb } = await readPixels(await image.resize(ICON_SIZE));
   const value = Buffer.concat([Buffer.from(Uint32Array.of(width, height).buffer), argb.swap32()]);
-  const picture = { name: '_NET_WM_ICON', type: 'CARDINAL', bits: 32, value } as const;
-  await x11.correct(window, { ...picture, isWrong: (current) => !current.equals(value) });
+  const iconProperty = { name: '_NET_WM_ICON', type: 'CARDINAL', bits: 32, value } as const;
+  await x11.correct(window, { ...iconProperty, isWrong: (current) => !current.equals(value) });
 }

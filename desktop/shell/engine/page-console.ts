@@ -24,12 +24,12 @@ function textOf({ type, value, description, unserializableValue }: Protocol.Runt
 
 export function watchConsole(page: DevToolsSession, report: (message: ConsoleMessage) => void): void {
   page.on('Runtime.consoleAPICalled', ({ type, args, stackTrace }) => {
-    const place = stackTrace?.callFrames[0];
+    const frame = stackTrace?.callFrames[0];
     report({
       level: CALL_LEVELS[type] ?? 'info',
       message: args.map(textOf).join(' '),
-      line: (place?.lineNumber ?? -1) + 1,
-      source: place?.url ?? '',
+      line: (frame?.lineNumber ?? -1) + 1,
+      source: frame?.url ?? '',
     });
   });
   page.on('Runtime.exceptionThrown', ({ exceptionDetails: { text, exception, lineNumber, url = '' } }) => {

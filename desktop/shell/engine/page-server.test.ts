@@ -4,20 +4,20 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { SchemeHandler } from '../types';
-import { type Addresses, createAddresses } from './addresses';
 import { PageServer } from './page-server';
+import { createUrlMapper, type UrlMapper } from './url-mapper';
 
-let addresses: Addresses;
+let urlMapper: UrlMapper;
 let server: PageServer;
 const handlers = new Map<string, SchemeHandler>();
 const sockets: string[] = [];
 
 beforeAll(async () => {
-  addresses = createAddresses();
+  urlMapper = createUrlMapper();
   server = await PageServer.listen({
-    addresses,
+    urlMapper,
     handlers,
-    answerPage: () => false,
+    handleShellRequest: () => false,
     acceptSocket(incoming, socket) {
       sockets.push(incoming.url ?? '');
       socket.end('HTTP/1.1 101 Switching Protocols\r\nConnection: upgrade\r\nUpgrade: websocket\r\n\r\n');
@@ -42,8 +42,8 @@ function send(path: string, headers: Headers): Promise<IncomingMessage> {
 }
 
 async function ask(path: string, headers: Headers): Promise<[number | undefined, string]> {
-  const answer = await send(path, headers);
-  return [answer.statusCode, answer.statusCode === 101 ? '' : await text(answer)];
+  const response = await send(path, headers);
+  return [response.statusCode, response.statusCode === 101 ? '' : await text(response)];
 }
 
 test("our own engine gets pages and local files, and the handlers get URLs in the host's form", async () => {
@@ -71,11 +71,11 @@ test.each([
 });
 
 test('only our own window is told to retry, because a retry by a foreign frame would count as our own request', async () => {
-  const comesAgain = async (headers: Headers) =>
+  const isToldToRetry = async (headers: Headers) =>
     (await send('/index.html', { host: HOST, ...headers })).resume().headers.refresh !== undefined;
-  expect(await comesAgain({ 'sec-fetch-site': 'none' })).toBe(true);
-  expect(await comesAgain({ 'sec-fetch-site': 'cross-site' })).toBe(false);
-  expect(await comesAgain({ 'sec-fetch-site': 'same-site', cookie: cookie() })).toBe(false);
+  expect(await isToldToRetry({ 'sec-fetch-site': 'none' })).toBe(true);
+  expect(await isToldToRetry({ 'sec-fetch-site': 'cross-site' })).toBe(false);
+  expect(await isToldToRetry({ 'sec-fetch-site': 'same-site', cookie: cookie() })).toBe(false);
 });
 
 test('even the empty start page is refused under another host name', async () => {
@@ -101,8 +101,8 @@ test('a development run forwards requests for pages and their sockets, but not f
   await new Promise<void>((done) => upstream.listen(0, '127.0.0.1', done));
   const origin = `http://127.0.0.1:${(upstream.address() as AddressInfo).port}`;
 
-  expect(addresses.toEngine(`${origin}/desktop`)).toBe(`http://${HOST}/desktop`);
-  expect(addresses.toHost(`http://${HOST}/desktop/`)).toBe(`${origin}/desktop/`);
+  expect(urlMapper.toEngine(`${origin}/desktop`)).toBe(`http://${HOST}/desktop`);
+  expect(urlMapper.toHost(`http://${HOST}/desktop/`)).toBe(`${origin}/desktop/`);
   const ours = { host: HOST, cookie: cookie(), origin: `http://${HOST}` };
   expect(await ask('/main.tsx', ours)).toEqual([200, `/main.tsx ${origin.slice(7)} cookie:undefined`]);
   expect((await ask('/desktop', { ...ours, 'sec-fetch-dest': 'document' }))[0]).toBe(302);

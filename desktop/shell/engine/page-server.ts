@@ -8,16 +8,16 @@ import { pipeline } from 'node:stream/promises';
 import { Emitter } from '../emitter';
 import { PAGE_HOST, PAGE_ORIGIN, SHELL_PATH } from '../page/protocol';
 import type { SchemeHandler } from '../types';
-import type { Addresses } from './addresses';
 import { proxyRequest, proxyUpgrade } from './upstream';
+import type { UrlMapper } from './url-mapper';
 
 export interface PageServerOptions {
-  readonly addresses: Addresses;
+  readonly urlMapper: UrlMapper;
   readonly handlers: ReadonlyMap<string, SchemeHandler>;
   /** Sent with every response. */
   readonly contentPolicy?: string;
   /** Answers requests below the shell's own path. Returns false when there is nothing at the URL. */
-  readonly answerPage: (incoming: IncomingMessage, outgoing: ServerResponse) => boolean;
+  readonly handleShellRequest: (incoming: IncomingMessage, outgoing: ServerResponse) => boolean;
   readonly acceptSocket: (incoming: IncomingMessage, socket: Duplex, head: Buffer) => void;
 }
 
@@ -43,7 +43,7 @@ function toRequest({ method = 'GET', headers: { cookie: _, ...headers } }: Incom
  * The cookie alone isn't enough: a page whose host name ends like ours would also send it. But the engine also states
  * where a request comes from, and no page can change that.
  */
-function comesFromUs({ headers }: IncomingMessage): boolean {
+function hasOurOrigin({ headers }: IncomingMessage): boolean {
   const site = headers['sec-fetch-site'];
   const isSameOrigin = site === undefined || site === 'same-origin' || site === 'none';
   return headers.host === PAGE_HOST && isSameOrigin && (headers.origin ?? PAGE_ORIGIN) === PAGE_ORIGIN;
@@ -65,14 +65,14 @@ export class PageServer {
 
   private constructor(private readonly options: PageServerOptions) {
     this.#server = createServer((incoming, outgoing) => {
-      this.#answer(incoming, outgoing).catch(() => outgoing.destroy());
+      this.#handleRequest(incoming, outgoing).catch(() => outgoing.destroy());
     });
     this.#server.on('upgrade', (incoming, socket, head) => {
       if (!this.#isOurs(incoming) || incoming.headers.origin !== PAGE_ORIGIN) {
         this.#events.emit('refused');
         socket.destroy();
       } else if (incoming.url?.startsWith(SHELL_PATH)) options.acceptSocket(incoming, socket, head);
-      else if (options.addresses.upstream) proxyUpgrade(incoming, socket, head, options.addresses.upstream);
+      else if (options.urlMapper.upstream) proxyUpgrade(incoming, socket, head, options.urlMapper.upstream);
       else socket.destroy();
     });
   }
@@ -107,7 +107,7 @@ export class PageServer {
     this.#server.closeAllConnections();
   }
 
-  async #answer(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
+  async #handleRequest(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
     const path = incoming.url ?? '/';
     const { contentPolicy } = this.options;
     if (contentPolicy) outgoing.setHeader('content-security-policy', contentPolicy);
@@ -119,10 +119,10 @@ export class PageServer {
       this.#events.emit('refused');
       // If this is our own window and it has lost its cookie, it retries with the new one. A foreign frame must not
       // retry: the second request would come from this response, and so from a page of ours.
-      if (comesFromUs(incoming)) outgoing.setHeader('refresh', '1');
+      if (hasOurOrigin(incoming)) outgoing.setHeader('refresh', '1');
       outgoing.writeHead(403, { 'content-type': 'text/plain' }).end('Forbidden');
     } else if (path.startsWith(SHELL_PATH)) {
-      if (!this.options.answerPage(incoming, outgoing)) outgoing.writeHead(404).end();
+      if (!this.options.handleShellRequest(incoming, outgoing)) outgoing.writeHead(404).end();
     } else {
       await this.#serve(incoming, outgoing);
     }
@@ -130,15 +130,15 @@ export class PageServer {
 
   #isOurs(incoming: IncomingMessage): boolean {
     const cookies = incoming.headers.cookie?.split('; ') ?? [];
-    return cookies.includes(`${this.cookie.name}=${this.cookie.value}`) && comesFromUs(incoming);
+    return cookies.includes(`${this.cookie.name}=${this.cookie.value}`) && hasOurOrigin(incoming);
   }
 
   async #serve(incoming: IncomingMessage, outgoing: ServerResponse): Promise<void> {
-    const { addresses, handlers } = this.options;
-    const url = addresses.toHost(`${PAGE_ORIGIN}${incoming.url}`);
+    const { urlMapper, handlers } = this.options;
+    const url = urlMapper.toHost(`${PAGE_ORIGIN}${incoming.url}`);
     const scheme = url.slice(0, url.indexOf(':'));
     const handler = handlers.get(scheme);
-    if (!handler && addresses.upstream) return proxyRequest(incoming, outgoing, addresses.upstream);
+    if (!handler && urlMapper.upstream) return proxyRequest(incoming, outgoing, urlMapper.upstream);
     if (!handler) return void outgoing.writeHead(404, { 'content-type': 'text/plain' }).end('Not found');
 
     const response = await handler(toRequest(incoming, url));

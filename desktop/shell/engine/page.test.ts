@@ -14,29 +14,29 @@ afterAll(() => running.close());
 
 /** Collects the page's events until it has loaded or failed to load. */
 async function follow(start: () => void): Promise<readonly unknown[]> {
-  const happened: unknown[] = [];
+  const events: unknown[] = [];
   const stops = [
-    page.on('will-navigate', ({ url }) => happened.push(['asked', url])),
-    page.on('navigated', ({ url, isSameDocument }) => happened.push([isSameDocument ? 'within' : 'at', url])),
+    page.on('will-navigate', ({ url }) => events.push(['asked', url])),
+    page.on('navigated', ({ url, isSameDocument }) => events.push([isSameDocument ? 'within' : 'at', url])),
   ];
   await new Promise<void>((done) => {
     stops.push(
-      page.on('loaded', () => done(void happened.push(['loaded', page.isLoading]))),
-      page.on('load-failed', ({ url, description }) => done(void happened.push([description, url]))),
+      page.on('loaded', () => done(void events.push(['loaded', page.isLoading]))),
+      page.on('load-failed', ({ url, description }) => done(void events.push([description, url]))),
     );
     start();
   });
   for (const stop of stops) stop();
-  return happened;
+  return events;
 }
 
 test('a load is reported from start to end', async () => {
   const url = running.addPage(`<script>history.pushState({}, '', '?step=2#end')</script>`);
-  const happened = await follow(() => {
+  const events = await follow(() => {
     page.load(url);
     expect(page.isLoading).toBe(true);
   });
-  expect(happened).toEqual([
+  expect(events).toEqual([
     ['at', url],
     ['within', `${url}?step=2#end`],
     ['loaded', false],
@@ -102,10 +102,10 @@ test('an event sent to a page that has just loaded reaches that page, not the pr
       page.once('navigated', () => done());
       page.load(running.addPage(''));
     });
-    const heard = running.nextReport();
+    const received = running.nextReport();
     page.once('navigated', () => page.send('greeting', time));
     await follow(() => page.load(greeter));
-    expect(await heard).toBe(time);
+    expect(await received).toBe(time);
   }
 });
 
@@ -147,7 +147,7 @@ test.each([
   expect(await ask()).toBe(200);
   isThere = false;
   expect(await ask()).toBe(200);
-  await running.shell.forgetLoaded(urls);
+  await running.shell.clearCache(urls);
   expect(await ask()).toBe(404);
 });
 

@@ -11,11 +11,12 @@ afterEach(() => {
 
 /** Simulates a browser's window on macOS: a request to minimise is dropped while the window leaves full screen. */
 async function openWindow(display: Engine['display'] = 'native') {
-  const window = { state: 'normal', width: 900, wishesToForget: 0 };
+  const window = { state: 'normal', width: 900, requestsToDrop: 0 };
   const send = async (_method: string, { bounds }: { bounds?: { windowState?: string; width?: number } } = {}) => {
-    const wish = bounds?.windowState;
-    if (wish === 'minimized' && window.state === 'fullscreen') throw new Error('Restore it first.');
-    if (wish && (wish !== 'minimized' || window.wishesToForget-- <= 0)) window.state = wish;
+    const requestedState = bounds?.windowState;
+    if (requestedState === 'minimized' && window.state === 'fullscreen') throw new Error('Restore it first.');
+    if (requestedState && (requestedState !== 'minimized' || window.requestsToDrop-- <= 0))
+      window.state = requestedState;
     window.width = bounds?.width ?? window.width;
     return { windowId: 1, bounds: { width: window.width, height: 720, windowState: window.state } };
   };
@@ -55,7 +56,7 @@ test.each([
 
 test('a full-screen window can be hidden', async () => {
   const { window, placement } = await openWindow();
-  Object.assign(window, { state: 'fullscreen', wishesToForget: 1 });
+  Object.assign(window, { state: 'fullscreen', requestsToDrop: 1 });
   await placement.hide(() => {});
   expect(window.state).toBe('minimized');
 });

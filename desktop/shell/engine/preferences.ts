@@ -7,7 +7,7 @@ interface Settings {
 }
 
 /** The browser must not offer to save passwords or addresses. Downloads are reported by the application itself. */
-const OURS: Settings = {
+const OUR_SETTINGS: Settings = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download_bubble: { partial_view_enabled: false },
@@ -18,7 +18,7 @@ const OURS: Settings = {
 export function writePreferences(profileFolder: string): void {
   const file = join(profileFolder, 'Default', 'Preferences');
   const stored = readSettings(file);
-  const wanted = merge(stored, OURS);
+  const wanted = merge(stored, OUR_SETTINGS);
   if (JSON.stringify(wanted) === JSON.stringify(stored)) return;
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify(wanted));

@@ -49,9 +49,9 @@ test('the hook sees all requests to the service, including those of workers, and
   );
   await loaded;
   const ask = (...paths: string[]) => {
-    const answers = running.nextReport();
+    const responses = running.nextReport();
     page.send('ask', paths);
-    return answers;
+    return responses;
   };
 
   await setHook('one');

@@ -17,7 +17,7 @@ export class RequestHooks {
   /** Call it before the browser's page loads, or the hook misses the first requests. */
   async addBrowser(browser: DevToolsSession): Promise<void> {
     this.#browsers.add(browser);
-    browser.on('Fetch.requestPaused', (request) => this.#pass(browser, request));
+    browser.on('Fetch.requestPaused', (request) => this.#handleRequest(browser, request));
     if (this.#hook) await this.#watch(browser);
   }
 
@@ -34,7 +34,7 @@ export class RequestHooks {
     await browser.send('Fetch.enable', { patterns }).catch(() => {}); // the browser has just exited
   }
 
-  #pass(browser: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): void {
+  #handleRequest(browser: DevToolsSession, paused: Protocol.Fetch.RequestPausedEvent): void {
     const { requestId, request, responseStatusCode: status, responseHeaders = [] } = paused;
     const { url } = request;
     if (status === undefined) {

@@ -11,8 +11,8 @@ export function languageFlags({ platform, env }: System): readonly string[] {
   const language = toLanguageTag(locale);
   if (!language) return [];
   // `LANGUAGE`, a list such as "ja:en", takes precedence, but only counts when the locale names a language.
-  const wishes = (env.LANGUAGE ?? '').split(':').map(toLanguageTag).filter(Boolean);
-  return [`--accept-lang=${[...new Set([...wishes, language])].join(',')}`];
+  const preferred = (env.LANGUAGE ?? '').split(':').map(toLanguageTag).filter(Boolean);
+  return [`--accept-lang=${[...new Set([...preferred, language])].join(',')}`];
 }
 
 /** Turns "ja_JP.UTF-8" into "ja-JP". "C" and "POSIX" aren't languages. */

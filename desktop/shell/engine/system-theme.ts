@@ -3,11 +3,11 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 /** The background colour of the pages. */
-const GROUND = '#0a0a0a';
+const BACKGROUND_COLOR = '#0a0a0a';
 const NAME = 'Glimbra';
-const RULE = `* { background-color: ${GROUND}; background-image: none; color: #ededed; }\n`;
+const STYLE = `* { background-color: ${BACKGROUND_COLOR}; background-image: none; color: #ededed; }\n`;
 /** The default for `XDG_DATA_DIRS`. */
-const USUAL_DATA_FOLDERS = '/usr/local/share:/usr/share';
+const DEFAULT_DATA_FOLDERS = '/usr/local/share:/usr/share';
 
 /** Writes a theme as dark as the pages into the profile. Returns the environment variables that select it. */
 export function installTheme(profileFolder: string, env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
@@ -15,7 +15,7 @@ export function installTheme(profileFolder: string, env: NodeJS.ProcessEnv): Nod
   for (const version of ['gtk-3.0', 'gtk-4.0']) {
     const folder = join(data, 'themes', NAME, version);
     mkdirSync(folder, { recursive: true });
-    writeFileSync(join(folder, 'gtk.css'), RULE);
+    writeFileSync(join(folder, 'gtk.css'), STYLE);
   }
-  return { GTK_THEME: NAME, XDG_DATA_DIRS: `${data}:${env.XDG_DATA_DIRS || USUAL_DATA_FOLDERS}` };
+  return { GTK_THEME: NAME, XDG_DATA_DIRS: `${data}:${env.XDG_DATA_DIRS || DEFAULT_DATA_FOLDERS}` };
 }

@@ -21,19 +21,19 @@ export async function proxyRequest(incoming: IncomingMessage, outgoing: ServerRe
   }
   const send = url.protocol === 'https:' ? requestHttps : requestHttp;
   const request = send(url, { method: incoming.method, headers: headersFor(url, incoming.headers) });
-  const answered = new Promise<IncomingMessage>((resolve, reject) => {
+  const responding = new Promise<IncomingMessage>((resolve, reject) => {
     request.once('response', resolve).once('error', reject);
   });
   incoming.pipe(request);
-  const answer = await answered.catch(() => null);
-  if (!answer) {
+  const response = await responding.catch(() => null);
+  if (!response) {
     outgoing
       .writeHead(502, { 'content-type': 'text/plain' })
       .end(`The development server at ${origin} doesn't answer.`);
     return;
   }
-  outgoing.writeHead(answer.statusCode ?? 502, answer.headers);
-  await pipeline(answer, outgoing);
+  outgoing.writeHead(response.statusCode ?? 502, response.headers);
+  await pipeline(response, outgoing);
 }
 
 export function proxyUpgrade(incoming: IncomingMessage, socket: Duplex, head: Buffer, origin: string): void {

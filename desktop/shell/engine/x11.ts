@@ -2,12 +2,12 @@
 // size, leaves it out of the task bar, and keeps dialogs above it.
 /// <reference path="./x11-package.d.ts" />
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Answer, Client, Display } from 'x11';
-import { OpenRequests } from '../open-requests';
+import type { Callback, Client, Display } from 'x11';
+import { PendingRequests } from '../pending-requests';
 import type { Size } from '../types';
 
-const CONNECT_LIMIT_MS = 2000;
-const APPEAR_LIMIT_MS = 5000;
+const CONNECT_TIMEOUT_MS = 2000;
+const APPEAR_TIMEOUT_MS = 5000;
 const APPEAR_RETRY_MS = 20;
 const ANY_TYPE = 0;
 const WHOLE_PROPERTY = 0xffff;
@@ -16,7 +16,7 @@ const WINDOW_MANAGER_EVENTS = 0x00180000;
 const KEY_PRESS = 2;
 const KEY_RELEASE = 3;
 const CONTROL = 4;
-const FROM_A_PAGER = 2; // window managers don't block such a request as an attempt to steal the focus
+const SOURCE_PAGER = 2; // window managers don't block such a request as an attempt to steal the focus
 
 interface ShownState {
   readonly isInTaskbar: boolean;
@@ -38,7 +38,7 @@ const HINTS = { length: 72, x: 4, y: 8, minWidth: 20, minHeight: 24, hasUserPosi
 export class X11 {
   readonly #client: Client;
   readonly #root: number;
-  readonly #requests = new OpenRequests();
+  readonly #requests = new PendingRequests();
   #hasEnded = false;
 
   private constructor({ client, screen }: Display) {
@@ -59,7 +59,7 @@ export class X11 {
       });
       client.on('error', () => resolve(null)); // the server refuses us; or later, a window has just closed
     });
-    return Promise.race([connected.catch(() => null), wait(CONNECT_LIMIT_MS, null, { ref: false })]);
+    return Promise.race([connected.catch(() => null), wait(CONNECT_TIMEOUT_MS, null, { ref: false })]);
   }
 
   disconnect(): void {
@@ -75,7 +75,7 @@ export class X11 {
   /** Resolves to null when the process opens no window in time. */
   async awaitWindow(processId: number, className: string): Promise<number | null> {
     const start = Date.now();
-    for (; !this.#hasEnded && Date.now() - start < APPEAR_LIMIT_MS; await wait(APPEAR_RETRY_MS)) {
+    for (; !this.#hasEnded && Date.now() - start < APPEAR_TIMEOUT_MS; await wait(APPEAR_RETRY_MS)) {
       const window = await this.findWindow(processId, className).catch(() => null); // another window has just closed
       if (window !== null) return window;
     }
@@ -127,7 +127,7 @@ export class X11 {
   }
 
   async activate(window: number): Promise<void> {
-    await this.#ask(window, '_NET_ACTIVE_WINDOW', [FROM_A_PAGER, 0, 0, 0, 0]);
+    await this.#sendMessage(window, '_NET_ACTIVE_WINDOW', [SOURCE_PAGER, 0, 0, 0, 0]);
   }
 
   /** Simulates pressing Ctrl and a key in this window. */
@@ -146,7 +146,7 @@ export class X11 {
 
   async setInTaskbar(window: number, isInTaskbar: boolean): Promise<void> {
     const states = await this.#taskbarStates();
-    await this.#ask(window, '_NET_WM_STATE', [isInTaskbar ? 0 : 1, ...states, 1, 0]);
+    await this.#sendMessage(window, '_NET_WM_STATE', [isInTaskbar ? 0 : 1, ...states, 1, 0]);
   }
 
   /**
@@ -189,8 +189,8 @@ export class X11 {
 
   /** Stores the position of a window, or the window manager would place it like a new one when it is shown again. */
   async #keepPosition(window: number): Promise<void> {
-    const { destX, destY } = await this.#request<{ readonly destX: number; readonly destY: number }>((answer) =>
-      this.#client.TranslateCoordinates(window, this.#root, 0, 0, answer),
+    const { destX, destY } = await this.#request<{ readonly destX: number; readonly destY: number }>((callback) =>
+      this.#client.TranslateCoordinates(window, this.#root, 0, 0, callback),
     );
     await this.#changeHints(window, HINTS.hasUserPosition, (hints) => {
       hints.writeInt32LE(destX, HINTS.x);
@@ -211,8 +211,8 @@ export class X11 {
   async #topWindows(): Promise<readonly number[]> {
     const managed = await this.#numbers(this.#root, '_NET_CLIENT_LIST');
     if (managed.length > 0) return managed;
-    const { children } = await this.#request<{ readonly children: readonly number[] }>((answer) =>
-      this.#client.QueryTree(this.#root, answer),
+    const { children } = await this.#request<{ readonly children: readonly number[] }>((callback) =>
+      this.#client.QueryTree(this.#root, callback),
     );
     return children;
   }
@@ -231,8 +231,8 @@ export class X11 {
     return Promise.all(names.map((name) => this.#atom(name)));
   }
 
-  async #ask(window: number, wish: string, data: readonly number[]): Promise<void> {
-    this.#client.SendClientMessage(this.#root, window, await this.#atom(wish), 32, data);
+  async #sendMessage(window: number, type: string, data: readonly number[]): Promise<void> {
+    this.#client.SendClientMessage(this.#root, window, await this.#atom(type), 32, data);
   }
 
   async #numbers(window: number, name: string): Promise<readonly number[]> {
@@ -242,25 +242,25 @@ export class X11 {
 
   async #property(window: number, name: string): Promise<Buffer> {
     const atom = await this.#atom(name);
-    const property = await this.#request<{ readonly data: Buffer }>((answer) =>
-      this.#client.GetProperty(0, window, atom, ANY_TYPE, 0, WHOLE_PROPERTY, answer),
+    const property = await this.#request<{ readonly data: Buffer }>((callback) =>
+      this.#client.GetProperty(0, window, atom, ANY_TYPE, 0, WHOLE_PROPERTY, callback),
     );
     return property.data;
   }
 
   #atom(name: string): Promise<number> {
-    return this.#request((answer) => this.#client.InternAtom(false, name, answer));
+    return this.#request((callback) => this.#client.InternAtom(false, name, callback));
   }
 
   /** Rejects when the connection ends, because the package itself would leave the request pending. */
-  #request<Value>(send: (answer: Answer<Value>) => void): Promise<Value> {
-    const answered = new Promise<Value>((resolve, reject) => {
+  #request<Value>(send: (callback: Callback<Value>) => void): Promise<Value> {
+    const response = new Promise<Value>((resolve, reject) => {
       send((error, value) => {
         if (error) reject(error);
         else resolve(value);
         return true;
       });
     });
-    return this.#requests.wait(answered);
+    return this.#requests.wait(response);
   }
 }

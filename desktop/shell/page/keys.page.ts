@@ -37,7 +37,7 @@ function pressOf(event: KeyboardEvent): KeyPress {
 }
 
 export interface KeyReporter {
-  want(keys: WantedKeys): void;
+  setWantedKeys(keys: WantedKeys): void;
 }
 
 export function reportKeys({ ticket, isForDevelopers }: ShellSettings): KeyReporter {
@@ -61,7 +61,7 @@ export function reportKeys({ ticket, isForDevelopers }: ShellSettings): KeyRepor
   );
 
   return {
-    want: (keys) => {
+    setWantedKeys: (keys) => {
       wanted = keys;
     },
   };

@@ -7,8 +7,8 @@ export function askBeforeLeaving({ ticket }: ShellSettings): void {
 
   navigation.addEventListener('navigate', (event) => {
     if (event.destination.sameDocument || event.downloadRequest !== null) return;
-    const answer = askHost(ticket, { kind: 'navigate', url: event.destination.url });
-    if (answer === 'refuse' && event.cancelable) return event.preventDefault();
+    const decision = askHost(ticket, { kind: 'navigate', url: event.destination.url });
+    if (decision === 'refuse' && event.cancelable) return event.preventDefault();
     isNavigating = true;
     setTimeout(() => {
       isNavigating = false;

@@ -10,7 +10,7 @@ export interface MenuBar {
 }
 
 /** Listeners with this option run before the page's own. */
-const FIRST = { capture: true };
+const CAPTURE = { capture: true };
 
 export function offerMenuBar(socket: PageSocket): MenuBar {
   const host = createElement('div', { popover: 'manual' });
@@ -28,7 +28,7 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
   };
   onAltAlone(toggle);
 
-  const press = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent) => {
     const { key, repeat } = event;
     const hasModifier = event.altKey || event.ctrlKey || event.metaKey || event.shiftKey;
     const item = root.querySelector<HTMLButtonElement>('[data-id]:focus');
@@ -41,14 +41,14 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', event));
     } else if (key === 'Escape' || key === 'Tab') close();
     else if (item && (key === 'Enter' || key === ' ')) item.click();
-    else enter(root, findNext(root, key));
+    else focusButton(root, findNext(root, key));
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  addEventListener('keydown', press, FIRST);
+  addEventListener('keydown', onKeyDown, CAPTURE);
 
   root.addEventListener('mousedown', (event) => event.preventDefault()); // keeps the page's selection
-  root.addEventListener('pointermove', ({ target }) => enter(root, buttonAt(target)));
+  root.addEventListener('pointermove', ({ target }) => focusButton(root, buttonAt(target)));
   root.addEventListener('click', ({ target }) => {
     const id = buttonAt(target)?.dataset.id;
     if (id === undefined) return;
@@ -56,18 +56,18 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
     socket.send({ kind: 'menu-chosen', id: Number(id) });
   });
 
-  const leave = ({ target }: Event) => {
+  const closeFromOutside = ({ target }: Event) => {
     if (target !== host) close();
   };
-  addEventListener('pointerdown', leave, FIRST);
-  addEventListener('blur', leave); // of the window
+  addEventListener('pointerdown', closeFromOutside, CAPTURE);
+  addEventListener('blur', closeFromOutside); // of the window
 
   // Focus changes are hidden from the page: a dialog would take the focus back or close, and a field would react as if
   // the user had left it.
   const hideFocus = (event: FocusEvent) => {
     if (event.target === host || event.relatedTarget === host) event.stopImmediatePropagation();
   };
-  for (const name of ['focus', 'blur', 'focusin', 'focusout'] as const) addEventListener(name, hideFocus, FIRST);
+  for (const name of ['focus', 'blur', 'focusin', 'focusout'] as const) addEventListener(name, hideFocus, CAPTURE);
   for (const name of ['pointerdown', 'click']) host.addEventListener(name, (event) => event.stopPropagation());
 
   return {
@@ -77,33 +77,33 @@ export function offerMenuBar(socket: PageSocket): MenuBar {
       root.replaceChildren(createElement('style', {}, style), drawBar(menus));
       document.documentElement.append(host);
       host.showPopover();
-      enter(root, root.querySelector('button'));
+      focusButton(root, root.querySelector('button'));
     },
   };
 }
 
 /** Runs a callback when Alt is pressed alone: without another key or a click, and not to switch or move windows. */
 function onAltAlone(run: () => void): void {
-  let placeBefore: string | null = null;
-  const place = () => [screenX, screenY, outerWidth, outerHeight].join();
-  const forget = () => {
-    placeBefore = null;
+  let boundsBefore: string | null = null;
+  const getWindowBounds = () => [screenX, screenY, outerWidth, outerHeight].join();
+  const reset = () => {
+    boundsBefore = null;
   };
   const onDown = ({ key, repeat, ctrlKey, metaKey, shiftKey }: KeyboardEvent) => {
-    if (key !== 'Alt' || ctrlKey || metaKey || shiftKey) forget();
-    else if (!repeat) placeBefore = place();
+    if (key !== 'Alt' || ctrlKey || metaKey || shiftKey) reset();
+    else if (!repeat) boundsBefore = getWindowBounds();
   };
   const onUp = (event: KeyboardEvent) => {
-    if (event.key !== 'Alt' || placeBefore !== place()) return;
-    forget();
+    if (event.key !== 'Alt' || boundsBefore !== getWindowBounds()) return;
+    reset();
     event.preventDefault();
     run();
   };
-  addEventListener('keydown', onDown, FIRST);
-  addEventListener('keyup', onUp, FIRST);
-  addEventListener('pointerdown', forget, FIRST);
-  addEventListener('wheel', forget, { capture: true, passive: true });
-  addEventListener('blur', forget);
+  addEventListener('keydown', onDown, CAPTURE);
+  addEventListener('keyup', onUp, CAPTURE);
+  addEventListener('pointerdown', reset, CAPTURE);
+  addEventListener('wheel', reset, { capture: true, passive: true });
+  addEventListener('blur', reset);
 }
 
 // ------------------------------------------------------------------ navigation
@@ -114,7 +114,7 @@ const buttonAt = (target: EventTarget | null) =>
 const titlesOf = (root: ShadowRoot) => [...root.querySelectorAll<HTMLButtonElement>('[aria-haspopup]')];
 
 /** Focuses a title or an item, and opens its menu. */
-function enter(root: ShadowRoot, button: HTMLButtonElement | null | undefined): void {
+function focusButton(root: ShadowRoot, button: HTMLButtonElement | null | undefined): void {
   if (!button) return;
   button.focus();
   for (const title of titlesOf(root)) {
@@ -127,7 +127,7 @@ function findNext(root: ShadowRoot, key: string): HTMLButtonElement | undefined 
   const titles = titlesOf(root);
   const title = titles.findIndex(({ ariaExpanded }) => ariaExpanded === 'true');
   const items = [...root.querySelectorAll<HTMLButtonElement>('[aria-expanded=true] + [role=menu] > :enabled')];
-  const item = items.findIndex((one) => one.matches(':focus')); // -1 when a title has the focus
+  const item = items.findIndex((button) => button.matches(':focus')); // -1 when a title has the focus
   switch (key) {
     case 'ArrowRight':
       return titles[(title + 1) % titles.length];

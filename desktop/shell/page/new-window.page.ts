@@ -40,9 +40,9 @@ export function refuseNewWindows(socket: PageSocket): void {
   addEventListener('submit', onSubmit, { capture: true });
 
   window.open = (url = '', target) => {
-    const address = new URL(url, document.baseURI).href;
-    if (target && staysInWindow(target)) location.assign(address);
-    else report(address);
+    const absoluteUrl = new URL(url, document.baseURI).href;
+    if (target && staysInWindow(target)) location.assign(absoluteUrl);
+    else report(absoluteUrl);
     return null;
   };
 }

@@ -80,4 +80,4 @@ export type PageQuestion =
   { readonly kind: 'key'; readonly press: KeyPress } | { readonly kind: 'navigate'; readonly url: string };
 
 /** `refuse`: the page must not do what it asked about. */
-export type PageAnswer = 'refuse' | 'allow';
+export type HostDecision = 'refuse' | 'allow';

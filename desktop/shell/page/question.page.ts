@@ -1,7 +1,7 @@
-import { type PageAnswer, type PageQuestion, QUESTION_PATH } from './protocol';
+import { type HostDecision, type PageQuestion, QUESTION_PATH } from './protocol';
 
 /** Blocks the page until the host answers, because the next step depends on the answer. Returns `allow` without one. */
-export function askHost(ticket: string, question: PageQuestion): PageAnswer {
+export function askHost(ticket: string, question: PageQuestion): HostDecision {
   const request = new XMLHttpRequest();
   request.open('POST', `${QUESTION_PATH}?${ticket}`, false);
   try {

@@ -6,9 +6,9 @@ import type { PageSocket } from './socket.page';
 
 type TextField = HTMLInputElement | HTMLTextAreaElement | HTMLElement;
 
-const NO_TEXT = ['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit'];
+const NON_TEXT_TYPES = ['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit'];
 const TEXT_FIELDS = [
-  `input${NO_TEXT.map((type) => `:not([type=${type}])`).join('')}:enabled`,
+  `input${NON_TEXT_TYPES.map((type) => `:not([type=${type}])`).join('')}:enabled`,
   'textarea:enabled',
   '[contenteditable]:not([contenteditable="false"])',
 ].join();
@@ -21,8 +21,8 @@ const ITEMS: readonly { readonly action: TextAction; readonly label: string; rea
 ];
 
 /** Listeners with this option run before the page's own. */
-const FIRST = { capture: true };
-const EDGE = 8;
+const CAPTURE = { capture: true };
+const MARGIN = 8;
 
 function canDo(action: TextAction, field: TextField): boolean {
   const isInput = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement;
@@ -45,7 +45,7 @@ function canDo(action: TextAction, field: TextField): boolean {
 }
 
 /** Selects the text again by script, which removes the touch handles: with them, the browser shows its own menu. */
-function dropHandles(field: TextField): void {
+function hideTouchHandles(field: TextField): void {
   if (!(field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement)) return;
   const { selectionStart, selectionEnd } = field;
   if (selectionStart !== null) field.setSelectionRange(selectionStart, selectionEnd);
@@ -70,7 +70,7 @@ export function offerTextMenu(socket: PageSocket): void {
 
   const open = (field: TextField, x: number, y: number) => {
     field.focus({ preventScroll: true });
-    dropHandles(field);
+    hideTouchHandles(field);
     const entries = ITEMS.map(({ action, ...item }, id) =>
       drawEntry({ ...item, id: canDo(action, field) ? id : undefined }),
     );
@@ -79,16 +79,16 @@ export function offerTextMenu(socket: PageSocket): void {
     document.documentElement.append(host);
     host.showPopover();
     const { width, height } = menu.getBoundingClientRect();
-    host.style.left = `${Math.max(EDGE, Math.min(x, innerWidth - width - EDGE))}px`;
-    host.style.top = `${y + height + EDGE > innerHeight ? Math.max(EDGE, y - height) : y}px`;
+    host.style.left = `${Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN))}px`;
+    host.style.top = `${y + height + MARGIN > innerHeight ? Math.max(MARGIN, y - height) : y}px`;
   };
 
   // A tap on selected text also triggers `contextmenu`, but only a long press should open the menu.
   let isPressed = false;
-  const press = ({ type, button }: MouseEvent) => {
+  const onMouseButton = ({ type, button }: MouseEvent) => {
     isPressed = type === 'mousedown' && button === 0;
   };
-  for (const name of ['mousedown', 'mouseup'] as const) addEventListener(name, press, FIRST);
+  for (const name of ['mousedown', 'mouseup'] as const) addEventListener(name, onMouseButton, CAPTURE);
 
   addEventListener('contextmenu', (event) => {
     close();
@@ -98,7 +98,7 @@ export function offerTextMenu(socket: PageSocket): void {
     event.preventDefault();
   });
 
-  const pressKey = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent) => {
     if (!host.isConnected) return;
     const { length } = buttons();
     const active = findActive();
@@ -110,7 +110,7 @@ export function offerTextMenu(socket: PageSocket): void {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
-  addEventListener('keydown', pressKey, FIRST);
+  addEventListener('keydown', onKeyDown, CAPTURE);
 
   const buttonAt = ({ target }: Event) =>
     (target instanceof Element && target.closest<HTMLButtonElement>('button:enabled')) || undefined;
@@ -122,9 +122,9 @@ export function offerTextMenu(socket: PageSocket): void {
   });
   // A dialog would treat a click in the menu as a click outside the dialog.
   for (const name of ['pointerdown', 'click']) host.addEventListener(name, (event) => event.stopPropagation());
-  const leave = ({ target }: Event) => {
+  const closeFromOutside = ({ target }: Event) => {
     if (target !== host) close();
   };
-  for (const name of ['pointerdown', 'wheel']) addEventListener(name, leave, { ...FIRST, passive: true });
-  addEventListener('blur', leave); // of the window
+  for (const name of ['pointerdown', 'wheel']) addEventListener(name, closeFromOutside, { ...CAPTURE, passive: true });
+  addEventListener('blur', closeFromOutside); // of the window
 }

@@ -18,7 +18,7 @@ export interface PageTransport {
   on(channel: string, listener: (payload: unknown) => void): () => void;
 }
 
-interface Waiting {
+interface PendingCall {
   readonly resolve: (result: unknown) => void;
   readonly reject: (error: Error) => void;
 }
@@ -32,35 +32,35 @@ export function runsInApplicationPage(): boolean {
 
 /** Call it once, and only if `runsInApplicationPage` returns true. */
 export function connectTransport(): PageTransport {
-  const waiting = new Map<number, Waiting>();
+  const pendingCalls = new Map<number, PendingCall>();
   const listeners = new Map<string, Set<{ readonly listener: (payload: unknown) => void }>>();
   let lastId = 0;
 
-  const settle = (id: number): Waiting | undefined => {
-    const call = waiting.get(id);
-    waiting.delete(id);
+  const takePendingCall = (id: number): PendingCall | undefined => {
+    const call = pendingCalls.get(id);
+    pendingCalls.delete(id);
     return call;
   };
 
   const onFrame = (frame: FrameToPage) => {
     switch (frame.kind) {
       case 'result':
-        return settle(frame.id)?.resolve(frame.result);
+        return takePendingCall(frame.id)?.resolve(frame.result);
       case 'error':
-        return settle(frame.id)?.reject(new Error(frame.message));
+        return takePendingCall(frame.id)?.reject(new Error(frame.message));
       case 'event':
         for (const { listener } of [...(listeners.get(frame.channel) ?? [])]) listener(frame.payload);
         return;
       case 'wanted-keys':
-        return keys.want(frame.keys);
+        return keys.setWantedKeys(frame.keys);
       case 'menu':
         return menuBar?.open(frame.menus);
     }
   };
 
   const onBroken = () => {
-    for (const { reject } of waiting.values()) reject(new Error('The connection to Glimbra was interrupted.'));
-    waiting.clear();
+    for (const { reject } of pendingCalls.values()) reject(new Error('The connection to Glimbra was interrupted.'));
+    pendingCalls.clear();
   };
 
   const socket = openSocket(shellSettings.ticket, { onFrame, onBroken });
@@ -77,7 +77,7 @@ export function connectTransport(): PageTransport {
       new Promise((resolve, reject) => {
         const id = ++lastId;
         socket.send({ kind: 'call', id, channel, message });
-        waiting.set(id, { resolve, reject });
+        pendingCalls.set(id, { resolve, reject });
       }),
     send: (channel, message) => socket.send({ kind: 'send', channel, message }),
     on: (channel, listener) => {

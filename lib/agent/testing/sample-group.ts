@@ -1,12 +1,12 @@
 import type { AgentMaterialGroup, AgentMaterialImage } from '../records';
 
-const PICTURE = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
+const IMAGE_URL = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')}`;
 
 export const sampleImage = (aiImageId: string, given: Partial<AgentMaterialImage> = {}): AgentMaterialImage => ({
   id: aiImageId,
   aiImageId,
   gridPosition: 0,
-  imageUrl: PICTURE,
+  imageUrl: IMAGE_URL,
   ...given,
 });
 

@@ -3,7 +3,7 @@
 import { getIconAdjustmentsFilter, getIconAdjustmentsOpacity } from '../icon-adjustments';
 import { getVisibleBackgroundLayers, type ProcessingOptions } from '../processing-options';
 import { findAlphaBounds } from '../raster/alpha-bounds';
-import { drawFitted, type Picture } from '../scene/fitted-picture';
+import { type DrawableImage, drawFitted } from '../scene/fitted-image';
 import { applyTransform, writeIconTransform } from '../scene/icon-transform';
 import type { GlassImageName } from '../scene/types';
 import { getIconClipTransform, getLayerClipTransform, getShapePath } from '../shapes';
@@ -53,7 +53,7 @@ export function measureGlass(size: number, intensity: number, fullSize = size): 
 
 /** Paints the images at `size` pixels. At `fullSize`, the rim is a whole number of pixels wide. */
 export function paintGlassImages(
-  source: Picture,
+  source: DrawableImage,
   options: ProcessingOptions,
   size: number,
   fullSize = size,
@@ -78,7 +78,7 @@ export function paintGlassImages(
   };
 }
 
-function drawVisibleSource(source: Picture, size: number, options: ProcessingOptions): Context {
+function drawVisibleSource(source: DrawableImage, size: number, options: ProcessingOptions): Context {
   const fitted = createContext(size, 'Failed to get base Liquid Glass source context');
   fitted.filter = getIconAdjustmentsFilter(options.iconAdjustments);
   fitted.globalAlpha = getIconAdjustmentsOpacity(options.iconAdjustments);

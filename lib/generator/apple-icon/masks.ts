@@ -3,7 +3,7 @@ import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { normalizeIconAdjustments } from '../icon-adjustments';
 import type { ProcessingOptions } from '../processing-options';
 import { paintGlassFiles } from '../raster/painting';
-import { getGlassSourcePicture, identifySource } from '../raster/source-pictures';
+import { getGlassSourceBitmap, identifySource } from '../raster/source-bitmaps';
 import { writeIconTransform } from '../scene/icon-transform';
 import { type GlassMeasures, getClipLayers, type LiquidGlassMasks, measureGlass } from './glass-images';
 
@@ -67,8 +67,8 @@ function writeKey(sourceUrl: string, size: number, measures: GlassMeasures, opti
 }
 
 async function drawMasks(sourceUrl: string, size: number, options: ProcessingOptions): Promise<LiquidGlassMasks> {
-  const picture = await getGlassSourcePicture(identifySource(sourceUrl), size);
-  const images = await paintGlassFiles(picture, options, size);
+  const sourceBitmap = await getGlassSourceBitmap(identifySource(sourceUrl), size);
+  const images = await paintGlassFiles(sourceBitmap, options, size);
   return {
     sourceDataUrl: images['glass-source'],
     rimMaskDataUrl: images.rim,

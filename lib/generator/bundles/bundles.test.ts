@@ -103,7 +103,9 @@ it.each([
 
 it('writes the smallest icons of an ICNS pixel by pixel', async () => {
   // Pixels with long runs, short runs and none.
-  const pixels = Uint8Array.from({ length: 32 * 32 * 4 }, (_, at) => (at < 2000 ? 7 : at < 3000 ? at >> 3 : at * at));
+  const pixels = Uint8Array.from({ length: 32 * 32 * 4 }, (_, index) =>
+    index < 2000 ? 7 : index < 3000 ? index >> 3 : index * index,
+  );
   const image = sharp(pixels, { raw: { width: 32, height: 32, channels: 4 } });
   const { blob } = await convertToICNS([
     { name: '', size: 32, blob: new Blob([new Uint8Array(await image.png().toBuffer())]) },

@@ -88,7 +88,7 @@ async function createElements(type: string, blob: Blob): Promise<Uint8Array<Arra
   const mask = MASKS.get(type);
   if (mask === undefined) return [createElement(type, await readFile(blob))];
   const { data } = await (await rasterFromBlob(blob)).pixels();
-  const getChannel = (channel: number) => data.filter((_, at) => at % 4 === channel);
+  const getChannel = (channel: number) => data.filter((_, index) => index % 4 === channel);
   // Without the zero at the end, Macs with Apple's own processors drop the last run.
   const colors = [...[0, 1, 2].flatMap((channel) => packBytes(getChannel(channel))), 0];
   return [createElement(type, Uint8Array.from(colors)), createElement(mask, Uint8Array.from(getChannel(3)))];

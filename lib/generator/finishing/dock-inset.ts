@@ -3,7 +3,7 @@ import type { IconFormat } from '../processing-options';
 import { type IconRaster, type PixelBounds, rasterFromBlob } from '../raster';
 
 /** Fractions of the square's side. */
-const LARGEST_EXTENT = 0.877;
+const MAX_EXTENT = 0.877;
 const INSET_EXTENT = 0.875;
 /** Closer to 1, shrinking isn't worth the softer edges. */
 const UNCHANGED_SCALE = 0.998;
@@ -15,7 +15,7 @@ export async function insetForDock(raster: IconRaster): Promise<IconRaster> {
 
 function getInsetScale(bounds: PixelBounds | null, size: number): number {
   const extent = bounds ? Math.max(bounds.width, bounds.height) / size : 0;
-  return extent > LARGEST_EXTENT ? INSET_EXTENT / extent : 1;
+  return extent > MAX_EXTENT ? INSET_EXTENT / extent : 1;
 }
 
 /** Nothing can be drawn outside of pages, so icons stay unchanged there. */

@@ -9,7 +9,7 @@ import {
   shouldForceOpaqueRgbPng,
   toBlob,
 } from '../finishing';
-import { applyExportPathOptions, removeImageEnding } from '../preset-support/export-metadata';
+import { applyExportPathOptions, removeImageExtension } from '../preset-support/export-metadata';
 import type { PlatformPreset } from '../presets';
 import type { IconFormat } from '../processing-options';
 import { createSideFiles } from '../side-files';
@@ -133,7 +133,7 @@ function encode({ processingOptions }: IconPackRequest, preset: string, path: st
 function replaceExtension(name: string, format: IconFormat): string {
   const bundleExtension = /\.(ico|icns)$/.exec(name)?.[1];
   const extension = format === 'png' && bundleExtension ? bundleExtension : format;
-  return `${removeImageEnding(name)}.${extension}`;
+  return `${removeImageExtension(name)}.${extension}`;
 }
 
 /**

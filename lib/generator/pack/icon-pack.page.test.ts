@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate';
 import { expect, it, vi } from 'vitest';
 import type { DesktopExportFilterContext } from '../../desktop/export';
-import { paintArea, paintPicture } from '../../testing/test-images';
+import { paintArea, paintImage } from '../../testing/test-images';
 import { getAllPresets, type PresetSize } from '../presets';
 import {
   type IconExportOptions,
@@ -147,7 +147,7 @@ it.each<[Partial<IconExportOptions>, string[]]>([
   expect(message).toMatch(/^Left out: resources\/app\.ico, resources\/app\.icns\. /);
 });
 
-const white = paintPicture(64, 64, (context) => {
+const white = paintImage(64, 64, (context) => {
   context.fillStyle = '#fff';
   context.fillRect(8, 8, 48, 48);
 });

@@ -33,20 +33,20 @@ export async function findPackWarnings({ request, images }: RenderedIconPack): P
   };
 }
 
-const SAMPLE = { width: 64, height: 64 };
+const SAMPLE_SIZE = { width: 64, height: 64 };
 /** From this value on, a channel can't be told from white. */
-const LEAST_WHITE = 224;
+const MIN_WHITE_LEVEL = 224;
 
 async function isWhiteOnWhite({ sourceImageDataUrl, processingOptions }: IconPackRequest): Promise<boolean> {
   if (showsBackground(processingOptions)) return false;
   const style = normalizeProcessingOptions(processingOptions);
   try {
-    const sample = await renderIconRaster(sourceImageDataUrl, SAMPLE, {
+    const sample = await renderIconRaster(sourceImageDataUrl, SAMPLE_SIZE, {
       ...style,
       backgroundLayers: getLauncherBackground(style, 1),
       shadow: { ...style.shadow, enabled: false },
     });
-    return (await sample.pixels()).data.every((channel) => channel >= LEAST_WHITE);
+    return (await sample.pixels()).data.every((channel) => channel >= MIN_WHITE_LEVEL);
   } catch (error) {
     // The icons may have been rendered nevertheless.
     console.warn('Failed to look for white icons on white:', error);

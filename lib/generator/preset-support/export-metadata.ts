@@ -44,10 +44,10 @@ function fitsFileSystem(name: string): boolean {
   return !/\p{Cc}/u.test(name) && new TextEncoder().encode(name).length <= 255;
 }
 
-const IMAGE_ENDING = /\.(png|webp|jpe?g|svg|gif|avif|apng|bmp|tiff?|ico|icns)$/i;
+const IMAGE_EXTENSION = /\.(png|webp|jpe?g|svg|gif|avif|apng|bmp|tiff?|ico|icns)$/i;
 
 /** Removes the image extension from a size's name, because its file gets a new one: "logo.dark.png" → "logo.dark". */
-export const removeImageEnding = (name: string): string => name.replace(IMAGE_ENDING, '');
+export const removeImageExtension = (name: string): string => name.replace(IMAGE_EXTENSION, '');
 
 /** A key that is equal for sizes whose files would replace each other. Some systems ignore case in file names. */
-export const getFileKey = (name: string): string => removeImageEnding(name).toLowerCase();
+export const getFileKey = (name: string): string => removeImageExtension(name).toLowerCase();

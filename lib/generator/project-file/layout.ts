@@ -12,7 +12,7 @@ const HEADER_SIZE = 12;
 /** The encrypted section begins with its random initialisation vector. */
 export const IV_SIZE = 12;
 export const TAG_SIZE = 16;
-const PIECE_LENGTH = 2 ** 20;
+const CHUNK_LENGTH = 2 ** 20;
 
 export const createEncryptionKey = (): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(ENCRYPTION_KEY_HEX.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
@@ -22,11 +22,11 @@ export const createEncryptionKey = (): Uint8Array<ArrayBuffer> =>
  * hundreds of megabytes at once.
  */
 export function stringifyContents({ imageDataUrl, ...settings }: ProjectFileData): string {
-  let picture = '';
-  for (let at = 0; at < imageDataUrl.length; at += PIECE_LENGTH) {
-    picture += JSON.stringify(imageDataUrl.slice(at, at + PIECE_LENGTH)).slice(1, -1);
+  let escapedUrl = '';
+  for (let start = 0; start < imageDataUrl.length; start += CHUNK_LENGTH) {
+    escapedUrl += JSON.stringify(imageDataUrl.slice(start, start + CHUNK_LENGTH)).slice(1, -1);
   }
-  return `${JSON.stringify(settings).slice(0, -1)},"imageDataUrl":"${picture}"}`;
+  return `${JSON.stringify(settings).slice(0, -1)},"imageDataUrl":"${escapedUrl}"}`;
 }
 
 export function packProjectFile(meta: ProjectFileMeta, encryptedData: Uint8Array): Uint8Array<ArrayBuffer> {

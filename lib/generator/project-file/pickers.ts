@@ -25,7 +25,7 @@ export async function saveFileWithPicker(
   if (window.showSaveFilePicker) {
     try {
       const types = [{ description, accept }] as const;
-      const handle = await window.showSaveFilePicker({ suggestedName, types }).catch(unlessCanceled);
+      const handle = await window.showSaveFilePicker({ suggestedName, types }).catch(ignoreCancel);
       if (!handle) return false;
       const file = await handle.createWritable();
       await file.write(blob);
@@ -39,7 +39,7 @@ export async function saveFileWithPicker(
   return true;
 }
 
-function unlessCanceled(error: unknown): null {
+function ignoreCancel(error: unknown): null {
   if (error instanceof DOMException && error.name === 'AbortError') return null;
   throw error;
 }
@@ -67,10 +67,10 @@ export function downloadFile(blob: Blob, fileName: string): void {
 /** Lets the user choose a project file. Resolves to null if none arrives soon after the dialog has closed. */
 export async function openFilePicker(): Promise<File | null> {
   const { promise: nothing, resolve } = Promise.withResolvers<readonly File[]>();
-  const giveUpSoon = () => setTimeout(() => resolve([]), 300);
-  window.addEventListener('focus', giveUpSoon, { once: true });
+  const startTimeout = () => setTimeout(() => resolve([]), 300);
+  window.addEventListener('focus', startTimeout, { once: true });
   const [file = null] = await Promise.race([chooseFiles({ accept: '.glimbra' }), nothing]);
-  window.removeEventListener('focus', giveUpSoon);
+  window.removeEventListener('focus', startTimeout);
   return file;
 }
 
@@ -80,7 +80,7 @@ export interface FileChoice {
   readonly multiple?: boolean;
 }
 
-let endFormerChoice = () => {};
+let cancelPreviousChoice = () => {};
 
 /**
  * Lets the user choose files in the browser's own dialog. Resolves to an empty list when the user cancels. The files
@@ -88,12 +88,12 @@ let endFormerChoice = () => {};
  * cancel: there, the promise is pending until the next call.
  */
 export function chooseFiles({ accept, multiple = false }: FileChoice): Promise<readonly File[]> {
-  endFormerChoice();
+  cancelPreviousChoice();
   return new Promise((resolve) => {
     const input = document.createElement('input');
     Object.assign(input, { type: 'file', accept, multiple });
     const settle = () => resolve([...(input.files ?? [])]);
-    endFormerChoice = settle;
+    cancelPreviousChoice = settle;
     input.addEventListener('change', settle);
     input.addEventListener('cancel', settle);
     input.click();

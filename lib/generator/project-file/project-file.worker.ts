@@ -16,8 +16,8 @@ async function run(task: ProjectFileTask): Promise<readonly [answer: unknown, ha
 
 addEventListener('message', async ({ data }: MessageEvent<ProjectFileTask>) => {
   try {
-    const [answer, transfer] = await run(data);
-    postMessage({ answer }, { transfer });
+    const [result, transfer] = await run(data);
+    postMessage({ answer: result }, { transfer });
   } catch (error) {
     postMessage({ error: error instanceof Error ? error.message : String(error) });
   }

@@ -1,12 +1,12 @@
 // Handles images that are opaque up to their edges, such as photos and logos on a background of their own.
 import { findAlphaBounds } from './alpha-bounds';
-import type { PixelImage, Place } from './recipes';
+import type { PixelImage, Placement } from './recipes';
 import type { PixelBounds } from './types';
 
 /** Pixels count as opaque from this alpha on because scaling leaves edges slightly translucent. */
-const LEAST_ALPHA = 240;
+const MIN_OPAQUE_ALPHA = 240;
 /** Tiles with smaller colour differences count as plain because noise would otherwise become a pattern. */
-const LEAST_DISTANCE = 24;
+const MIN_COLOR_DISTANCE = 24;
 
 /**
  * Pixels are opaque from this share of the largest difference from the background: over a gradient, the difference
@@ -20,9 +20,10 @@ const CORNER = 0.25;
 
 /** Returns the data offsets of the pixels along all four sides, without the share `corner` at both ends of each. */
 function findEdges({ width }: PixelImage, area: PixelBounds, corner: number): readonly (readonly number[])[] {
-  const read = (length: number, place: (at: number) => number) => {
+  const read = (length: number, getIndex: (position: number) => number) => {
     const pixels: number[] = [];
-    for (let at = Math.ceil(length * corner); at < length * (1 - corner); at++) pixels.push(place(at) * 4);
+    for (let position = Math.ceil(length * corner); position < length * (1 - corner); position++)
+      pixels.push(getIndex(position) * 4);
     return pixels;
   };
   const start = area.top * width + area.left;
@@ -35,19 +36,20 @@ function findEdges({ width }: PixelImage, area: PixelBounds, corner: number): re
 }
 
 const areOpaque = ({ data }: PixelImage, pixels: readonly number[]): boolean =>
-  pixels.every((pixel) => (data[pixel + 3] ?? 0) >= LEAST_ALPHA);
+  pixels.every((pixel) => (data[pixel + 3] ?? 0) >= MIN_OPAQUE_ALPHA);
 
-/** Repeats the outermost pixels of the picture at `place` up to the edges of the image, if all of them are opaque. */
-export function extendOpaqueEdges(image: PixelImage, place: Place): PixelImage {
+/** Repeats the outermost pixels of the picture at `placement` up to the edges of the image, if all of them are opaque. */
+export function extendOpaqueEdges(image: PixelImage, placement: Placement): PixelImage {
   const { data, width, height } = image;
-  const area = { left: place.x, top: place.y, width: place.width, height: place.height };
+  const area = { left: placement.x, top: placement.y, width: placement.width, height: placement.height };
   if (!areOpaque(image, findEdges(image, area, 0).flat())) return image;
   const source = new Uint32Array(data.buffer, data.byteOffset, width * height);
   const extended = new Uint32Array(width * height);
-  const clamp = (at: number, start: number, length: number) => Math.min(Math.max(at, start), start + length - 1);
-  for (let y = 0, at = 0; y < height; y++) {
-    const row = clamp(y, place.y, place.height) * width;
-    for (let x = 0; x < width; x++) extended[at++] = source[row + clamp(x, place.x, place.width)] ?? 0;
+  const clamp = (position: number, start: number, length: number) =>
+    Math.min(Math.max(position, start), start + length - 1);
+  for (let y = 0, index = 0; y < height; y++) {
+    const row = clamp(y, placement.y, placement.height) * width;
+    for (let x = 0; x < width; x++) extended[index++] = source[row + clamp(x, placement.x, placement.width)] ?? 0;
   }
   return { width, height, data: new Uint8ClampedArray(extended.buffer) };
 }
@@ -60,7 +62,8 @@ export function drawSilhouette(image: PixelImage): PixelImage {
   const { data, width, height } = image;
   const silhouette = new Uint8ClampedArray(data.length);
   const shares = measureTile(image);
-  for (let at = 3; at < data.length; at += 4) silhouette[at] = (data[at] ?? 0) * (shares?.[at >> 2] ?? 1);
+  for (let offset = 3; offset < data.length; offset += 4)
+    silhouette[offset] = (data[offset] ?? 0) * (shares?.[offset >> 2] ?? 1);
   return { width, height, data: silhouette };
 }
 
@@ -79,22 +82,22 @@ function measureTile(image: PixelImage): Float32Array | null {
   const edges = sides.flat();
   if (edges.length === 0 || !areOpaque(image, edges)) return null;
   const { data, width } = image;
-  const rankOf = (values: readonly number[], share = 0.5) =>
+  const getQuantile = (values: readonly number[], share = 0.5) =>
     values.toSorted((a, b) => a - b)[Math.floor(values.length * share)] ?? 0;
   // The background can be a gradient, from the median colour of one side to that of the opposite side.
   const channels = [0, 1, 2].map((channel) => {
     const [top = 0, bottom = 0, left = 0, right = 0] = sides.map((side) =>
-      rankOf(side.map((pixel) => data[pixel + channel] ?? 0)),
+      getQuantile(side.map((pixel) => data[pixel + channel] ?? 0)),
     );
     const middle = (top + bottom + left + right) / 4;
     return { channel, middle, across: (right - left) / area.width, down: (bottom - top) / area.height };
   });
-  const measure = (at: number) => {
-    const x = ((at / 4) % width) - area.left - area.width / 2;
-    const y = Math.floor(at / 4 / width) - area.top - area.height / 2;
+  const measure = (offset: number) => {
+    const x = ((offset / 4) % width) - area.left - area.width / 2;
+    const y = Math.floor(offset / 4 / width) - area.top - area.height / 2;
     let sum = 0;
     for (const { channel, middle, across, down } of channels) {
-      sum += ((data[at + channel] ?? 0) - middle - x * across - y * down) ** 2;
+      sum += ((data[offset + channel] ?? 0) - middle - x * across - y * down) ** 2;
     }
     return Math.sqrt(sum);
   };
@@ -102,12 +105,12 @@ function measureTile(image: PixelImage): Float32Array | null {
   const distances = Float32Array.from({ length: data.length / 4 }, (_, pixel) => {
     const distance = measure(pixel * 4);
     // The colours of translucent pixels are too imprecise.
-    if ((data[pixel * 4 + 3] ?? 0) >= LEAST_ALPHA) farthest = Math.max(farthest, distance);
+    if ((data[pixel * 4 + 3] ?? 0) >= MIN_OPAQUE_ALPHA) farthest = Math.max(farthest, distance);
     return distance;
   });
-  if (farthest < LEAST_DISTANCE) return null;
+  if (farthest < MIN_COLOR_DISTANCE) return null;
   // Tolerates gradients that aren't linear. The 90th percentile ignores a motif that touches the edges in a few places.
-  const ground = Math.min(rankOf(edges.map(measure), 0.9), farthest / 2);
+  const tolerance = Math.min(getQuantile(edges.map(measure), 0.9), farthest / 2);
   const opaque = farthest * OPAQUE_SHARE;
-  return distances.map((distance) => Math.min(1, Math.max(0, distance - ground) / (opaque - ground)));
+  return distances.map((distance) => Math.min(1, Math.max(0, distance - tolerance) / (opaque - tolerance)));
 }

@@ -11,12 +11,12 @@ const PALETTE = 3;
 const RGBA = 6;
 
 export function writeRgbaPng(kernels: ImageKernels, image: PixelImage): Promise<FileBytes> {
-  return writePng(image, 8, RGBA, [], kernels.layRgbaRows(image));
+  return writePng(image, 8, RGBA, [], kernels.writeRgbaRows(image));
 }
 
 /** Writes the image over white, without an alpha channel. */
 export function writeOpaquePng(kernels: ImageKernels, image: PixelImage): Promise<FileBytes> {
-  return writePng(image, 8, RGB, [], kernels.layOpaqueRows(image));
+  return writePng(image, 8, RGB, [], kernels.writeOpaqueRows(image));
 }
 
 export function writePalettePng(image: IndexedImage): Promise<FileBytes> {
@@ -24,7 +24,7 @@ export function writePalettePng(image: IndexedImage): Promise<FileBytes> {
   const depth = [1, 2, 4].find((bits) => palette.length <= 1 << bits) ?? 8;
   const colors = Uint8Array.from(
     { length: palette.length * 3 },
-    (_, at) => (palette[Math.floor(at / 3)] ?? 0) >>> ((at % 3) * 8),
+    (_, index) => (palette[Math.floor(index / 3)] ?? 0) >>> ((index % 3) * 8),
   );
   const alphas = Uint8Array.from(palette, (color) => color >>> 24).filter((alpha) => alpha < 255);
   const chunks = [createChunk('PLTE', colors), ...(alphas.length > 0 ? [createChunk('tRNS', alphas)] : [])];
@@ -42,8 +42,8 @@ function packIndices(indices: Uint8Array, width: number, depth: number): Uint8Ar
     }
     for (let x = 0; x < width; x++) {
       const bit = x * depth;
-      const at = row + (bit >> 3);
-      rows[at] = (rows[at] ?? 0) | ((indices[start + x] ?? 0) << (8 - depth - (bit & 7)));
+      const offset = row + (bit >> 3);
+      rows[offset] = (rows[offset] ?? 0) | ((indices[start + x] ?? 0) << (8 - depth - (bit & 7)));
     }
   }
   return rows;

@@ -18,9 +18,9 @@ import {
   keepRecent,
   type PixelImage,
   QUICK_BYTES,
-  type RasterAnswer,
   type RasterOutputs,
   type RasterRequest,
+  type RasterResponse,
   type SharedImage,
 } from './recipes';
 import { getSharpening } from './sharpening';
@@ -37,8 +37,8 @@ const MAX_EXACT_BYTES = 16_384;
 type MadeImage = PixelImage | IndexedImage;
 
 const kernels = ImageKernels.load();
-let drawings: readonly { readonly id: number; readonly image: PixelImage; readonly bytes: number }[] = [];
-let pictures: readonly { readonly id: number; readonly image: ImageBitmap; readonly bytes: number }[] = [];
+let baseIcons: readonly { readonly id: number; readonly image: PixelImage; readonly bytes: number }[] = [];
+let sourceBitmaps: readonly { readonly id: number; readonly image: ImageBitmap; readonly bytes: number }[] = [];
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
@@ -57,17 +57,20 @@ async function makePixels(recipe: ImageRecipe): Promise<PixelImage> {
 async function followRecipe(recipe: ImageRecipe): Promise<MadeImage> {
   switch (recipe.step) {
     case 'take':
-      return getDrawing(recipe.drawing);
+      return getBaseIcon(recipe.baseIconId);
     case 'paint':
       return paint(recipe);
     case 'scale':
-      return scaleDrawing(recipe);
+      return scaleBaseIcon(recipe);
     case 'decode':
       return decode(recipe.file, recipe.side);
     case 'place':
-      return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at);
+      return (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.placement);
     case 'extend':
-      return extendOpaqueEdges((await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.at), recipe.at);
+      return extendOpaqueEdges(
+        (await kernels).place(await makePixels(recipe.of), recipe.canvas, recipe.placement),
+        recipe.placement,
+      );
     case 'cover':
       return cover(await decode(recipe.background), await makePixels(recipe.of));
     case 'blacken':
@@ -96,7 +99,7 @@ const outputs: {
   shared: async (recipe, keepAs) => {
     const made = await followRecipe(recipe);
     const image = 'palette' in made ? expandPalette(made) : made;
-    if (keepAs) await (recipe.step === 'paint' ? keepDrawing : keepPicture)(keepAs, image);
+    if (keepAs) await (recipe.step === 'paint' ? keepBaseIcon : keepSourceBitmap)(keepAs, image);
     const { width, height, data } = image;
     return { width, height, pixels: data.length > QUICK_BYTES ? new Blob([data]) : data };
   },
@@ -116,8 +119,8 @@ const outputs: {
 };
 
 /** Measures the drawing itself because a partly covered edge pixel of a small icon would count as a whole one. */
-function measureScaled({ drawing, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
-  const image = getDrawing(drawing);
+function measureScaled({ baseIconId, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
+  const image = getBaseIcon(baseIconId);
   const bounds = findAlphaBounds(image);
   const scale = size / image.width;
   return (
@@ -132,12 +135,12 @@ function measureScaled({ drawing, size }: Extract<ImageRecipe, { step: 'scale' }
 
 type PaintRecipe = Extract<ImageRecipe, { step: 'paint' }>;
 
-function paint({ picture, style, size }: PaintRecipe): PixelImage {
-  return paintIcon(getPicture(picture), style, size).getImageData(0, 0, size, size);
+function paint({ sourceBitmapId, style, size }: PaintRecipe): PixelImage {
+  return paintIcon(getSourceBitmap(sourceBitmapId), style, size).getImageData(0, 0, size, size);
 }
 
-async function writeGlassFiles({ picture, style, size }: PaintRecipe): Promise<GlassFiles> {
-  const images = paintGlassImages(getPicture(picture), style, size);
+async function writeGlassFiles({ sourceBitmapId, style, size }: PaintRecipe): Promise<GlassFiles> {
+  const images = paintGlassImages(getSourceBitmap(sourceBitmapId), style, size);
   const write = async (canvas: OffscreenCanvas) => readAsDataUrl(await canvas.convertToBlob());
   return {
     'glass-source': await write(images['glass-source']),
@@ -155,29 +158,33 @@ async function readShared({ width, height, pixels }: SharedImage): Promise<Pixel
   return { width, height, data: pixels instanceof Blob ? new Uint8ClampedArray(await pixels.arrayBuffer()) : pixels };
 }
 
-function keepDrawing(kept: KeptImage, image: PixelImage): void {
-  drawings = keepRecent(drawings, { ...kept, image });
+function keepBaseIcon(kept: KeptImage, image: PixelImage): void {
+  baseIcons = keepRecent(baseIcons, { ...kept, image });
 }
 
-async function keepPicture(kept: KeptImage, { width, height, data }: PixelImage): Promise<void> {
+async function keepSourceBitmap(kept: KeptImage, { width, height, data }: PixelImage): Promise<void> {
   const image = await createImageBitmap(new ImageData(data, width, height));
-  pictures = keepRecent(pictures, { ...kept, image });
+  sourceBitmaps = keepRecent(sourceBitmaps, { ...kept, image });
 }
 
-function getPicture(id: number): ImageBitmap {
-  const picture = pictures.find((one) => one.id === id);
-  if (!picture) throw new Error(`Picture ${id} is missing`);
-  return picture.image;
+function getSourceBitmap(id: number): ImageBitmap {
+  const kept = sourceBitmaps.find((entry) => entry.id === id);
+  if (!kept) throw new Error(`Picture ${id} is missing`);
+  return kept.image;
 }
 
-function getDrawing(id: number): PixelImage {
-  const drawing = drawings.find((one) => one.id === id);
-  if (!drawing) throw new Error(`Drawing ${id} is missing`);
-  return drawing.image;
+function getBaseIcon(id: number): PixelImage {
+  const kept = baseIcons.find((entry) => entry.id === id);
+  if (!kept) throw new Error(`Drawing ${id} is missing`);
+  return kept.image;
 }
 
-async function scaleDrawing({ drawing, size, sharpen }: Extract<ImageRecipe, { step: 'scale' }>): Promise<PixelImage> {
-  return (await kernels).scale(getDrawing(drawing), size, sharpen ? getSharpening(size) : undefined);
+async function scaleBaseIcon({
+  baseIconId,
+  size,
+  sharpen,
+}: Extract<ImageRecipe, { step: 'scale' }>): Promise<PixelImage> {
+  return (await kernels).scale(getBaseIcon(baseIconId), size, sharpen ? getSharpening(size) : undefined);
 }
 
 async function decode(file: Blob, side?: number): Promise<PixelImage> {
@@ -205,14 +212,14 @@ function readPixels(bitmap: ImageBitmap): PixelImage {
 
 function cover(below: PixelImage, { data, width, height }: PixelImage): PixelImage {
   const covered = new Uint8ClampedArray(data.length);
-  for (let at = 0; at < data.length; at += 4) {
-    const above = (data[at + 3] ?? 0) / 255;
-    const through = ((below.data[at + 3] ?? 0) / 255) * (1 - above);
+  for (let offset = 0; offset < data.length; offset += 4) {
+    const above = (data[offset + 3] ?? 0) / 255;
+    const through = ((below.data[offset + 3] ?? 0) / 255) * (1 - above);
     const alpha = above + through;
-    for (let channel = at; alpha > 0 && channel < at + 3; channel++) {
+    for (let channel = offset; alpha > 0 && channel < offset + 3; channel++) {
       covered[channel] = ((data[channel] ?? 0) * above + (below.data[channel] ?? 0) * through) / alpha;
     }
-    covered[at + 3] = alpha * 255;
+    covered[offset + 3] = alpha * 255;
   }
   return { width, height, data: covered };
 }
@@ -242,20 +249,20 @@ function findBuffers(result: RasterOutputs[keyof RasterOutputs]): Transferable[]
   return 'data' in result ? [result.data.buffer] : [];
 }
 
-async function answer({ id, recipe, output, keepAs, drawing, picture }: RasterRequest): Promise<void> {
-  const reply = (message: RasterAnswer, transfer: Transferable[] = []) => postMessage(message, { transfer });
+async function handleRequest({ id, recipe, output, keepAs, baseIcon, sourceBitmap }: RasterRequest): Promise<void> {
+  const respond = (message: RasterResponse, transfer: Transferable[] = []) => postMessage(message, { transfer });
   try {
-    if (drawing) keepDrawing(describeImage(drawing), await readShared(drawing));
-    if (picture) await keepPicture(describeImage(picture), await readShared(picture));
+    if (baseIcon) keepBaseIcon(describeImage(baseIcon), await readShared(baseIcon));
+    if (sourceBitmap) await keepSourceBitmap(describeImage(sourceBitmap), await readShared(sourceBitmap));
     const result = await outputs[output](recipe, keepAs);
-    reply({ id, output: result }, findBuffers(result));
+    respond({ id, output: result }, findBuffers(result));
   } catch (error) {
-    reply({ id, error: error instanceof Error ? error.message : String(error) });
+    respond({ id, error: error instanceof Error ? error.message : String(error) });
   }
 }
 
 // Requests are processed one after the other because steps share their working memory.
 let last = Promise.resolve();
 addEventListener('message', ({ data }: MessageEvent<RasterRequest>) => {
-  last = last.then(() => answer(data));
+  last = last.then(() => handleRequest(data));
 });

@@ -9,26 +9,31 @@ export interface Size {
   readonly height: number;
 }
 
-export interface Place extends Size {
+export interface Placement extends Size {
   readonly x: number;
   readonly y: number;
 }
 
 /** Each step starts from a drawing, a picture, a file or the image of another recipe. The key identifies the result. */
 export type ImageRecipe = { readonly key: string } & (
-  | { readonly step: 'take'; readonly drawing: number }
+  | { readonly step: 'take'; readonly baseIconId: number }
   | {
       readonly step: 'paint';
-      readonly picture: number;
+      readonly sourceBitmapId: number;
       readonly style: ProcessingOptions;
       readonly size: number;
     }
   /** Scales a drawing to a square of `size` pixels, and sharpens it for that size if requested. */
-  | { readonly step: 'scale'; readonly drawing: number; readonly size: number; readonly sharpen: boolean }
+  | { readonly step: 'scale'; readonly baseIconId: number; readonly size: number; readonly sharpen: boolean }
   /** Decodes a file, and shrinks the image to at most `side` pixels if given. */
   | { readonly step: 'decode'; readonly file: Blob; readonly side?: number }
   /** Draws the image at a place on a transparent canvas. "extend" repeats opaque edges up to those of the canvas. */
-  | { readonly step: 'place' | 'extend'; readonly of: ImageRecipe; readonly canvas: Size; readonly at: Place }
+  | {
+      readonly step: 'place' | 'extend';
+      readonly of: ImageRecipe;
+      readonly canvas: Size;
+      readonly placement: Placement;
+    }
   /** Draws the image over a background of the same size. */
   | { readonly step: 'cover'; readonly of: ImageRecipe; readonly background: Blob }
   /** Turns the image into a black silhouette, without the background of an opaque tile. */
@@ -107,11 +112,11 @@ export interface RasterRequest {
   readonly output: keyof RasterOutputs;
   readonly keepAs?: KeptImage | undefined;
   /** Set when the worker doesn't have the drawing or picture yet. */
-  readonly drawing?: SharedImage | undefined;
-  readonly picture?: SharedImage | undefined;
+  readonly baseIcon?: SharedImage | undefined;
+  readonly sourceBitmap?: SharedImage | undefined;
 }
 
-export type RasterAnswer = { readonly id: number } & (
+export type RasterResponse = { readonly id: number } & (
   | { readonly output: RasterOutputs[keyof RasterOutputs] }
   | { readonly error: string }
 );

@@ -2,13 +2,13 @@
 // encoded on request.
 import type { PresetSize } from '../presets/types';
 import type { ExportScale, IconFormat, ProcessingOptions } from '../processing-options';
-import { drawIcon } from './drawing';
+import { getBaseIcon } from './base-icon';
 import { createRaster, pool } from './icon-raster';
 import { planRenderSteps, runRenderSteps } from './render-plan';
 import type { IconRaster, RenderedRaster } from './types';
 
 /** Smaller icons are scaled down from a drawing of this size instead of being drawn small. */
-const LEAST_DRAWING = 1024;
+const MIN_BASE_ICON_SIZE = 1024;
 
 /** Starts a worker, and so loads its code, ahead of the first image. */
 export const prepareRendering = (): void => pool.prepare(1);
@@ -35,19 +35,19 @@ export async function renderSquare(
   sharpen: boolean,
 ): Promise<IconRaster> {
   pool.prepare(1);
-  const { image: drawing, rasters } = await drawIcon(source, options, Math.max(LEAST_DRAWING, size));
-  const { id, width } = drawing;
+  const { image: baseIcon, rasters } = await getBaseIcon(source, options, Math.max(MIN_BASE_ICON_SIZE, size));
+  const { id, width } = baseIcon;
   // At the size of the drawing, a WebP still passes through the scaling filter, but isn't sharpened.
-  const isDrawing = width === size && format === 'png';
-  const key = isDrawing ? `${id}` : `${id}:${size}:${sharpen && width !== size}`;
+  const isUnscaled = width === size && format === 'png';
+  const key = isUnscaled ? `${id}` : `${id}:${size}:${sharpen && width !== size}`;
   const known = rasters.get(key);
   if (known) return known;
   const raster = createRaster(
     { width: size, height: size },
-    { drawing, pixels: size * size },
-    isDrawing
-      ? { key, step: 'take', drawing: id }
-      : { key, step: 'scale', drawing: id, size, sharpen: sharpen && width !== size },
+    { baseIcon, pixels: size * size },
+    isUnscaled
+      ? { key, step: 'take', baseIconId: id }
+      : { key, step: 'scale', baseIconId: id, size, sharpen: sharpen && width !== size },
   );
   rasters.set(key, raster);
   return raster;

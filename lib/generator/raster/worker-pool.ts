@@ -14,9 +14,9 @@ import {
 /** An image and all images derived from it. One worker makes them all, so that pixels needn't be copied around. */
 export interface ImageFamily {
   /** The drawing from which the family's images are made. */
-  readonly drawing?: SharedImage;
+  readonly baseIcon?: SharedImage;
   /** The source picture from which a drawing is painted. */
-  readonly picture?: SharedImage;
+  readonly sourceBitmap?: SharedImage;
   /** The id that the family's first image gets when it is shared. */
   readonly shareAs?: number;
   /** The pixel count of the family's first image, as a measure of the work. */
@@ -27,8 +27,8 @@ export interface ImageFamily {
 interface PoolWorker {
   readonly worker: Worker;
   /** The drawings and pictures that the worker keeps, oldest first. */
-  drawings: readonly KeptImage[];
-  pictures: readonly KeptImage[];
+  baseIcons: readonly KeptImage[];
+  sourceBitmaps: readonly KeptImage[];
   readonly jobs: Map<number, Job>;
   /** Resolves once all requests so far have been posted to the worker. */
   sent: Promise<unknown>;
@@ -36,7 +36,7 @@ interface PoolWorker {
 
 interface Job {
   readonly cost: number;
-  readonly settle: (answer: MessageEvent) => void;
+  readonly settle: (response: MessageEvent) => void;
   readonly fail: (error: Error) => void;
 }
 
@@ -58,8 +58,8 @@ export class RasterWorkerPool {
 
   /** Starts workers for this many images, so that they are ready by the time the scene is drawn. */
   prepare(images: number): void {
-    while (this.workers.length < Math.min(this.limit, images)) this.hire();
-    this.rest();
+    while (this.workers.length < Math.min(this.limit, images)) this.startWorker();
+    this.scheduleTermination();
   }
 
   run<Name extends keyof RasterOutputs>(
@@ -71,14 +71,14 @@ export class RasterWorkerPool {
     const chosen = family.worker && this.workers.includes(family.worker) ? family.worker : this.choose(family);
     family.worker = chosen;
     const id = ++this.lastId;
-    const drawing = findMissing(chosen.drawings, family.drawing);
-    if (drawing) chosen.drawings = keepRecent(chosen.drawings, describeImage(drawing));
-    const picture = findMissing(chosen.pictures, family.picture);
-    if (picture) chosen.pictures = keepRecent(chosen.pictures, describeImage(picture));
+    const baseIcon = findMissing(chosen.baseIcons, family.baseIcon);
+    if (baseIcon) chosen.baseIcons = keepRecent(chosen.baseIcons, describeImage(baseIcon));
+    const sourceBitmap = findMissing(chosen.sourceBitmaps, family.sourceBitmap);
+    if (sourceBitmap) chosen.sourceBitmaps = keepRecent(chosen.sourceBitmaps, describeImage(sourceBitmap));
     const isNew = output === 'shared' && family.shareAs !== undefined;
     const keepAs = isNew ? { id: family.shareAs, bytes: 4 * family.pixels } : undefined;
     if (keepAs) {
-      const list = recipe.step === 'paint' ? 'drawings' : 'pictures';
+      const list = recipe.step === 'paint' ? 'baseIcons' : 'sourceBitmaps';
       chosen[list] = keepRecent(chosen[list], keepAs);
     }
     return new Promise((resolve, reject) => {
@@ -87,14 +87,14 @@ export class RasterWorkerPool {
         settle: ({ data }) => {
           if (!('error' in data)) return resolve(data.output);
           // The worker may not have kept the images of the request, so all images are sent to it again.
-          chosen.drawings = [];
-          chosen.pictures = [];
+          chosen.baseIcons = [];
+          chosen.sourceBitmaps = [];
           reject(new Error(data.error));
         },
         fail: reject,
       });
-      const request: RasterRequest = { id, recipe, output, keepAs, drawing, picture };
-      if (drawing || picture) this.waitToCopy(chosen);
+      const request: RasterRequest = { id, recipe, output, keepAs, baseIcon, sourceBitmap };
+      if (baseIcon || sourceBitmap) this.waitToCopy(chosen);
       chosen.sent = chosen.sent.then(() => chosen.worker.postMessage(request)).catch(reject);
     });
   }
@@ -106,45 +106,45 @@ export class RasterWorkerPool {
   }
 
   /** Returns the worker that will be done first, or a new one when all are busy. */
-  private choose({ drawing, picture, pixels }: ImageFamily): PoolWorker {
+  private choose({ baseIcon, sourceBitmap, pixels }: ImageFamily): PoolWorker {
     const [first] = this.workers;
     // A single worker makes all large images because each takes a lot of memory.
     if (first && pixels > LARGE_PIXELS) return first;
-    const rate = (worker: PoolWorker) => {
-      const isMissing = findMissing(worker.drawings, drawing) ?? findMissing(worker.pictures, picture);
+    const estimateCost = (worker: PoolWorker) => {
+      const isMissing = findMissing(worker.baseIcons, baseIcon) ?? findMissing(worker.sourceBitmaps, sourceBitmap);
       const send = isMissing ? SEND_COST : 0;
       return worker.jobs.values().reduce((sum, { cost }) => sum + cost, send);
     };
-    const [best] = this.workers.toSorted((first, second) => rate(first) - rate(second));
-    if (best && (this.workers.length >= this.limit || rate(best) < START_COST)) return best;
-    return this.hire();
+    const [best] = this.workers.toSorted((first, second) => estimateCost(first) - estimateCost(second));
+    if (best && (this.workers.length >= this.limit || estimateCost(best) < START_COST)) return best;
+    return this.startWorker();
   }
 
-  private hire(): PoolWorker {
+  private startWorker(): PoolWorker {
     const worker = new Worker(new URL('./raster.worker.ts', import.meta.url), { type: 'module' });
-    const hired: PoolWorker = { worker, drawings: [], pictures: [], jobs: new Map(), sent: Promise.resolve() };
-    worker.onmessage = (answer) => {
-      const job = hired.jobs.get(answer.data.id);
-      hired.jobs.delete(answer.data.id);
-      job?.settle(answer);
-      this.rest();
+    const started: PoolWorker = { worker, baseIcons: [], sourceBitmaps: [], jobs: new Map(), sent: Promise.resolve() };
+    worker.onmessage = (response) => {
+      const job = started.jobs.get(response.data.id);
+      started.jobs.delete(response.data.id);
+      job?.settle(response);
+      this.scheduleTermination();
     };
     worker.onerror = ({ message }) => {
-      this.dismiss([hired]);
-      for (const { fail } of hired.jobs.values()) fail(new Error(message || 'The image worker could not start'));
+      this.terminate([started]);
+      for (const { fail } of started.jobs.values()) fail(new Error(message || 'The image worker could not start'));
     };
-    this.workers.push(hired);
-    return hired;
+    this.workers.push(started);
+    return started;
   }
 
   /** Schedules the end of all workers for when they have been idle for a while. */
-  private rest(): void {
+  private scheduleTermination(): void {
     if (this.workers.some(({ jobs }) => jobs.size > 0)) return;
     clearTimeout(this.idleTimer);
-    this.idleTimer = setTimeout(() => this.dismiss(this.workers), IDLE_MS);
+    this.idleTimer = setTimeout(() => this.terminate(this.workers), IDLE_MS);
   }
 
-  private dismiss(workers: readonly PoolWorker[]): void {
+  private terminate(workers: readonly PoolWorker[]): void {
     for (const { worker } of workers) worker.terminate();
     this.workers = this.workers.filter((worker) => !workers.includes(worker));
   }

@@ -16,7 +16,7 @@ export function getDrawnStyle(options: ProcessingOptions): ProcessingOptions {
     ...options,
     shadow: options.shadow.enabled ? options.shadow : shadow,
     liquidGlass: options.liquidGlass.enabled ? options.liquidGlass : liquidGlass,
-    backgroundLayers: getVisibleBackgroundLayers(options).filter((layer) => isPainted(layer) || cutsIcon(layer)),
+    backgroundLayers: getVisibleBackgroundLayers(options).filter((layer) => isPainted(layer) || clipsIcon(layer)),
   };
 }
 
@@ -24,7 +24,7 @@ function isPainted({ type, color }: BackgroundLayer): boolean {
   return type !== 'solid' || !/^#?[\da-f]{6}00$/i.test(color);
 }
 
-function cutsIcon(layer: BackgroundLayer): boolean {
+function clipsIcon(layer: BackgroundLayer): boolean {
   const isWholeCanvas = layer.shape === 'square' && !getLayerClipTransform(layer);
   return layer.clipIcon && !isWholeCanvas;
 }

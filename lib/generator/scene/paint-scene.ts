@@ -1,7 +1,7 @@
 // Paints the boxes of a scene on a canvas in a worker. Page elements would take longer and block the page.
 import { getIconAdjustmentsFilter } from '../icon-adjustments';
 import { getShapePath } from '../shapes';
-import { drawFitted, type Picture } from './fitted-picture';
+import { type DrawableImage, drawFitted } from './fitted-image';
 import { applyTransform, readTransform } from './icon-transform';
 import { paintBackground } from './paint-background';
 import type { SceneClipPath, SceneElement, SceneImageName } from './types';
@@ -12,7 +12,7 @@ export interface PaintedScene {
   /** The side of the square that contains the boxes, in pixels. */
   readonly size: number;
   readonly clipPaths: readonly SceneClipPath[];
-  readonly pictures: Readonly<Partial<Record<SceneImageName, Picture>>>;
+  readonly images: Readonly<Partial<Record<SceneImageName, DrawableImage>>>;
 }
 
 export function paintElement(context: Context, element: SceneElement, box: PaintedScene): void {
@@ -25,12 +25,12 @@ export function paintElement(context: Context, element: SceneElement, box: Paint
   if (style.transform) transformAboutCentre(context, style.transform, scene.size);
   // Applied as a mask because canvases in workers clip without anti-aliasing.
   const outline = findOutline(String(style.clipPath), scene);
-  if (flat && scene.pictures[flat]) {
-    paintPicture(context, flat, scene);
+  if (flat && scene.images[flat]) {
+    paintImage(context, flat, scene);
   } else if (kind === 'image') {
     setBlending(context, element);
     setFilter(context, element);
-    paintPicture(context, 'source', scene);
+    paintImage(context, 'source', scene);
   } else if (isFilling(element)) {
     paintBackground(context, String(style.background), scene.size, outline?.path);
   } else {
@@ -48,14 +48,14 @@ function isFilling(element: SceneElement): boolean {
 }
 
 function paintContents(context: Context, { style, fill, children }: SceneElement, scene: PaintedScene): void {
-  if (fill) paintPicture(context, fill, scene);
+  if (fill) paintImage(context, fill, scene);
   if (style.background) paintBackground(context, String(style.background), scene.size);
   for (const child of children) paintElement(context, child, scene);
 }
 
-function paintPicture(context: Context, name: SceneImageName, { pictures, size }: PaintedScene): void {
-  const picture = pictures[name];
-  if (picture) drawFitted(context, picture, size);
+function paintImage(context: Context, name: SceneImageName, { images, size }: PaintedScene): void {
+  const image = images[name];
+  if (image) drawFitted(context, image, size);
 }
 
 function hasEffects({ style, mask, children }: SceneElement): boolean {
@@ -72,15 +72,15 @@ function hasEffects({ style, mask, children }: SceneElement): boolean {
 function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Outline | undefined): void {
   const contents = createContext(context.canvas.width, context.canvas.height);
   contents.setTransform(context.getTransform());
-  const { outlines, cut } = findCutContents(element, scene);
+  const { outlines, cut: clipped } = findClippedContents(element, scene);
   if (outline) outlines.push(outline);
-  paintContents(contents, cut, scene);
+  paintContents(contents, clipped, scene);
   const group = element.mask || outlines.length > 0 ? applyFilter(contents, element) : contents;
   if (element.mask) {
     group.globalCompositeOperation = 'destination-in';
-    paintPicture(group, element.mask, scene);
+    paintImage(group, element.mask, scene);
   }
-  for (const one of outlines) clearAround(group, one);
+  for (const clipOutline of outlines) clearAround(group, clipOutline);
   setBlending(context, element);
   if (group === contents) setFilter(context, element);
   context.resetTransform();
@@ -111,15 +111,16 @@ function clearAround(context: Context, { path, crossesItself }: Outline): void {
 /**
  * Each clipping layer wraps the icon in a box. Collects their outlines because all of them can clip the same canvas.
  */
-function findCutContents(element: SceneElement, scene: PaintedScene) {
+function findClippedContents(element: SceneElement, scene: PaintedScene) {
   const outlines: Outline[] = [];
-  let cut = element;
+  let clipped = element;
   for (;;) {
-    const [child, ...others] = cut.children;
-    if (!child || others.length > 0 || cut.fill || cut.style.background || !isClip(child)) return { outlines, cut };
+    const [child, ...others] = clipped.children;
+    if (!child || others.length > 0 || clipped.fill || clipped.style.background || !isClip(child))
+      return { outlines, cut: clipped };
     const outline = findOutline(String(child.style.clipPath), scene);
     if (outline) outlines.push(outline);
-    cut = child;
+    clipped = child;
   }
 }
 

@@ -119,8 +119,8 @@ it.each<[string, ground: string, mark: string, alphas: readonly number[]]>([
   ],
   ['a whole tile without a motif', '<rect width="64" height="64" fill="#06c"/>', '#06c', [255, 255, 255]],
   ['the outline of any other image', '<circle cx="32" cy="32" r="32" fill="#06c"/>', '#fff', [0, 255, 255]],
-])('turns %s into the monochrome launcher icon', async (_, ground, mark, alphas) => {
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${ground}<circle cx="32" cy="32" r="12" fill="${mark}"/></svg>`;
+])('turns %s into the monochrome launcher icon', async (_, background, motifColor, alphas) => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64">${background}<circle cx="32" cy="32" r="12" fill="${motifColor}"/></svg>`;
   const files = await createFiles('expo', { iconScale: 90 }, '', `data:image/svg+xml,${encodeURIComponent(svg)}`);
   const silhouette = files.get('assets/images/adaptive-icon-monochrome.png');
   // The tile reaches from 205 to 819.

@@ -32,5 +32,5 @@ async function encodeStill(
   signal?.throwIfAborted();
   if (nativeSvg && svg) return rasterizeIconSvg(svg, side, signal, format);
   if (side === size && format === 'png') return png;
-  return iconWorkers.run({ task: 'encode', picture: png, side, format }, signal);
+  return iconWorkers.run({ task: 'encode', image: png, side, format }, signal);
 }

@@ -14,7 +14,7 @@ import { type IconSetExportOptions, validateSetExportOptions } from './options';
 import { writePreviewPage } from './preview-page';
 import { exportIconSetSprite } from './sprite-sheets';
 import { buildIconSetSymbolSprite } from './symbol-sprite';
-import { flattenDrawing, vectorizeIconSetCrops } from './vectorize-crops';
+import { flattenSvgCrop, vectorizeIconSetCrops } from './vectorize-crops';
 
 export interface IconSetExportFile {
   readonly scale: number;
@@ -109,9 +109,9 @@ async function traceIcons(
 ): Promise<IconSetCrop[]> {
   const still = crops.filter(({ animation }) => !animation);
   const sources =
-    format === 'font' ? await mapConcurrently(still, MAX_WORKERS, (crop) => flattenDrawing(crop, signal)) : still;
+    format === 'font' ? await mapConcurrently(still, MAX_WORKERS, (crop) => flattenSvgCrop(crop, signal)) : still;
   const traced = await vectorizeIconSetCrops(sources, signal, onProgress);
-  return [...traced, ...crops.filter(({ animation }) => animation)].sort((one, other) => one.index - other.index);
+  return [...traced, ...crops.filter(({ animation }) => animation)].sort((a, b) => a.index - b.index);
 }
 
 interface ExportedIcon {
@@ -125,7 +125,7 @@ interface ExportedIcon {
 const findGroup = (groups: readonly ExportGroup[], { index }: IconSetCrop) =>
   groups.find((group) => group.crops.some((crop) => crop.index === index));
 
-const sortScales = ({ scales }: IconSetExportOptions) => scales.toSorted((one, other) => one - other);
+const sortScales = ({ scales }: IconSetExportOptions) => scales.toSorted((a, b) => a - b);
 
 async function makeIcon(
   crop: IconSetCrop,
@@ -156,7 +156,7 @@ function chooseFileFormat(
   format: IconSetExportFormat,
   options: IconSetExportOptions | undefined,
 ): IconSetFileFormat {
-  if (!animation) return ICON_SET_EXPORTS[format].pictures;
+  if (!animation) return ICON_SET_EXPORTS[format].imageFormat;
   if (format === 'apng') return 'apng';
   return options?.animatedFormat ?? (format === 'webp' ? 'webp' : 'apng');
 }
@@ -213,11 +213,11 @@ const PREVIEW_SIDE = 48;
 function writePreview({ name }: IconSetSpec, icons: readonly ExportedIcon[], format: IconSetExportFormat): Blob {
   return writePreviewPage({
     title: name,
-    pictureSide: PREVIEW_SIDE,
+    imageSide: PREVIEW_SIDE,
     styleSheet: format === 'font' ? 'iconfont.css' : undefined,
     style: `img{width:${PREVIEW_SIDE}px;height:${PREVIEW_SIDE}px;object-fit:contain}.glimbra{font-size:${PREVIEW_SIDE}px}`,
     figures: icons.map(({ crop, files, svgPath }) => ({
-      picture:
+      image:
         format === 'font'
           ? `<i class="glimbra ${crop.fileName}" aria-hidden="true"></i>`
           : `<img src="${svgPath ?? files[0]?.path}" alt="">`,

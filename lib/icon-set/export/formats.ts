@@ -7,19 +7,19 @@ export interface IconSetExportFormatTraits {
   readonly icons: 'all' | 'still' | 'animated';
   readonly monochrome: boolean;
   /** The image format of still icons. */
-  readonly pictures: StillFormat;
+  readonly imageFormat: StillFormat;
 }
 
 /** In the order in which tools list them. */
 export const ICON_SET_EXPORTS = {
-  png: { label: { text: 'defaultFormat' }, icons: 'all', monochrome: false, pictures: 'png' },
-  webp: { label: { name: 'WebP' }, icons: 'all', monochrome: false, pictures: 'webp' },
-  avif: { label: { name: 'AVIF' }, icons: 'all', monochrome: false, pictures: 'avif' },
-  apng: { label: { text: 'animatedOnly' }, icons: 'animated', monochrome: false, pictures: 'png' },
-  svg: { label: { text: 'svg' }, icons: 'all', monochrome: false, pictures: 'png' },
-  font: { label: { text: 'font' }, icons: 'still', monochrome: true, pictures: 'png' },
-  'sprite-png': { label: { text: 'spritePng' }, icons: 'still', monochrome: false, pictures: 'png' },
-  'sprite-svg': { label: { text: 'spriteSvg' }, icons: 'still', monochrome: false, pictures: 'png' },
+  png: { label: { text: 'defaultFormat' }, icons: 'all', monochrome: false, imageFormat: 'png' },
+  webp: { label: { name: 'WebP' }, icons: 'all', monochrome: false, imageFormat: 'webp' },
+  avif: { label: { name: 'AVIF' }, icons: 'all', monochrome: false, imageFormat: 'avif' },
+  apng: { label: { text: 'animatedOnly' }, icons: 'animated', monochrome: false, imageFormat: 'png' },
+  svg: { label: { text: 'svg' }, icons: 'all', monochrome: false, imageFormat: 'png' },
+  font: { label: { text: 'font' }, icons: 'still', monochrome: true, imageFormat: 'png' },
+  'sprite-png': { label: { text: 'spritePng' }, icons: 'still', monochrome: false, imageFormat: 'png' },
+  'sprite-svg': { label: { text: 'spriteSvg' }, icons: 'still', monochrome: false, imageFormat: 'png' },
 } as const satisfies Readonly<Record<string, IconSetExportFormatTraits>>;
 
 export type IconSetExportFormat = keyof typeof ICON_SET_EXPORTS;
@@ -33,7 +33,7 @@ export function isIconSetExportFormat(value: unknown): value is IconSetExportFor
 /** Lists the formats that suit a set, beginning with those that support all icons. */
 export function listFittingFormats(isAnimated: boolean, isMonochrome: boolean): readonly IconSetExportFormat[] {
   const fits = (format: IconSetExportFormat) => isMonochrome || !ICON_SET_EXPORTS[format].monochrome;
-  const taking = (icons: IconSetExportFormatTraits['icons']) =>
+  const listFormatsFor = (icons: IconSetExportFormatTraits['icons']) =>
     ICON_SET_EXPORT_FORMATS.filter((format) => ICON_SET_EXPORTS[format].icons === icons && fits(format));
-  return [...taking('all'), ...taking(isAnimated ? 'animated' : 'still')];
+  return [...listFormatsFor('all'), ...listFormatsFor(isAnimated ? 'animated' : 'still')];
 }

@@ -4,25 +4,25 @@ export interface PreviewPage {
   readonly title: string;
   readonly styleSheet?: string;
   /** In pixels. Columns are wide enough for pictures of this size. */
-  readonly pictureSide: number;
+  readonly imageSide: number;
   /** CSS rules in addition to those of the grid. */
   readonly style?: string;
   /** Markup that is inserted before the visible content. */
   readonly definitions?: string;
-  readonly figures: readonly { readonly picture: string; readonly caption: string }[];
+  readonly figures: readonly { readonly image: string; readonly caption: string }[];
 }
 
-const NARROWEST_COLUMN = 140;
+const MIN_COLUMN_WIDTH = 140;
 /** Padding and border on both sides of a picture. */
 const FRAME = 34;
 
 /** Writes a page that shows the icons of an archive, wherever it is unpacked. Pictures and captions are markup. */
 export function writePreviewPage(preview: PreviewPage): Blob {
-  const { title, styleSheet, pictureSide, style = '', definitions = '', figures } = preview;
+  const { title, styleSheet, imageSide, style = '', definitions = '', figures } = preview;
   const name = escapeMarkup(title);
   const link = styleSheet ? `<link rel="stylesheet" href="${styleSheet}">\n` : '';
-  const column = Math.max(NARROWEST_COLUMN, pictureSide + FRAME);
-  const items = figures.map(({ picture, caption }) => `<figure>${picture}<figcaption>${caption}</figcaption></figure>`);
+  const column = Math.max(MIN_COLUMN_WIDTH, imageSide + FRAME);
+  const items = figures.map(({ image, caption }) => `<figure>${image}<figcaption>${caption}</figcaption></figure>`);
   const page = `<!doctype html>
 <html lang="en">
 <head>

@@ -35,7 +35,7 @@ export async function exportIconSetSprite(
     spec,
     crops,
     size,
-    scales: options ? options.scales.toSorted((one, other) => one - other) : [1],
+    scales: options ? options.scales.toSorted((a, b) => a - b) : [1],
     signal,
     onProgress,
   });
@@ -55,13 +55,13 @@ export async function exportIconSetSprite(
     })),
   };
   const { drawIcon, ...page } = preview;
-  const figures = crops.map((crop) => ({ picture: drawIcon(crop), caption: escapeMarkup(crop.name) }));
+  const figures = crops.map((crop) => ({ image: drawIcon(crop), caption: escapeMarkup(crop.name) }));
   signal?.throwIfAborted();
   onProgress?.(crops.length);
   const archive: readonly ExportFile[] = [
     ...files,
     ['manifest.json', new Blob([JSON.stringify(manifest, null, 2)], { type: 'application/json' })],
-    ['preview.html', writePreviewPage({ title: spec.name, pictureSide: size, ...page, figures })],
+    ['preview.html', writePreviewPage({ title: spec.name, imageSide: size, ...page, figures })],
   ];
   return iconWorkers.run({ task: 'zip', files: archive }, signal);
 }

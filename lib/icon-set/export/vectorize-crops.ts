@@ -30,8 +30,8 @@ export function vectorizeIconSetCrops(
   const yieldToEventLoop = createYielder();
   return mapConcurrently(crops, MAX_WORKERS, async (crop) => {
     signal?.throwIfAborted();
-    const isOwnDrawing = crop.nativeSvg && crop.svg;
-    const traced = crop.animation || isOwnDrawing ? crop : { ...crop, svg: await trace(crop, signal) };
+    const hasNativeSvg = crop.nativeSvg && crop.svg;
+    const traced = crop.animation || hasNativeSvg ? crop : { ...crop, svg: await trace(crop, signal) };
     onProgress?.(++done);
     await yieldToEventLoop();
     return traced;
@@ -46,8 +46,8 @@ async function trace({ png, monochrome, name, size, svg }: IconSetCrop, signal?:
 }
 
 /** Prepares an icon from an SVG sheet for tracing in a single colour: its light parts become gaps. */
-export async function flattenDrawing(crop: IconSetCrop, signal?: AbortSignal): Promise<IconSetCrop> {
+export async function flattenSvgCrop(crop: IconSetCrop, signal?: AbortSignal): Promise<IconSetCrop> {
   if (!crop.nativeSvg) return crop;
-  const png = await iconWorkers.run<Blob>({ task: 'flatten', picture: crop.png, side: crop.size }, signal);
+  const png = await iconWorkers.run<Blob>({ task: 'flatten', image: crop.png, side: crop.size }, signal);
   return { ...crop, png, svg: undefined, nativeSvg: undefined };
 }

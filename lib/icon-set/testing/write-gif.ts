@@ -41,8 +41,8 @@ function writePixels(count: number, index: number): number[] {
   for (let pixel = 0; pixel < count; pixel++) codes.push(...(pixel % 100 === 0 ? [CLEAR, index] : [index]));
   codes.push(END);
   const blocks: number[] = [];
-  for (let at = 0; at < codes.length; at += 255) {
-    const block = codes.slice(at, at + 255);
+  for (let start = 0; start < codes.length; start += 255) {
+    const block = codes.slice(start, start + 255);
     blocks.push(block.length, ...block);
   }
   return [7, ...blocks, 0];

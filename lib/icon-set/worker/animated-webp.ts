@@ -33,13 +33,13 @@ async function encodePixels(png: Blob, side: number): Promise<Uint8Array> {
   const file = new Uint8Array(await still.arrayBuffer());
   const view = new DataView(file.buffer);
   const kept: Uint8Array[] = [];
-  for (let at = 12; at + 8 <= file.length; ) {
-    const length = view.getUint32(at + 4, true);
-    const end = at + 8 + length + (length % 2);
+  for (let offset = 12; offset + 8 <= file.length; ) {
+    const length = view.getUint32(offset + 4, true);
+    const end = offset + 8 + length + (length % 2);
     if (end > file.length) throw new Error('Invalid WebP frame');
-    const type = String.fromCharCode(...file.subarray(at, at + 4));
-    if (['ALPH', 'VP8 ', 'VP8L'].includes(type)) kept.push(file.subarray(at, end));
-    at = end;
+    const type = String.fromCharCode(...file.subarray(offset, offset + 4));
+    if (['ALPH', 'VP8 ', 'VP8L'].includes(type)) kept.push(file.subarray(offset, end));
+    offset = end;
   }
   if (kept.length === 0) throw new Error('Invalid WebP frame');
   return joinBytes(kept);

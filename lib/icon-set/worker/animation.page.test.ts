@@ -11,9 +11,9 @@ const paint = async (color: string, side = 24) => (await fetch(paintArea(color, 
 async function listChunks(file: Blob): Promise<string[]> {
   const view = new DataView(await file.arrayBuffer());
   const chunks: string[] = [];
-  for (let at = 8; at < view.byteLength; at += view.getUint32(at) + 12) {
-    const type = String.fromCharCode(...new Uint8Array(view.buffer, at + 4, 4));
-    chunks.push(/fcTL|fdAT/.test(type) ? `${type} ${view.getUint32(at + 8)}` : type);
+  for (let offset = 8; offset < view.byteLength; offset += view.getUint32(offset) + 12) {
+    const type = String.fromCharCode(...new Uint8Array(view.buffer, offset + 4, 4));
+    chunks.push(/fcTL|fdAT/.test(type) ? `${type} ${view.getUint32(offset + 8)}` : type);
   }
   return chunks;
 }
@@ -107,9 +107,9 @@ test.each([
   ]);
   const { size, frames } = await decodeIconGif(gif, false);
   expect([size, ...frames.map(({ durationMs }) => durationMs)]).toEqual([SIDE, 20, 100, 70]);
-  const pictures = await Promise.all(frames.map(({ png }) => readPixels(png)));
-  expect(pictures[1]?.at(2, 2)).toEqual(BLUE);
-  expect([pictures[2]?.at(2, 2), pictures[2]?.at(12, 12)]).toEqual(corners);
+  const images = await Promise.all(frames.map(({ png }) => readPixels(png)));
+  expect(images[1]?.at(2, 2)).toEqual(BLUE);
+  expect([images[2]?.at(2, 2), images[2]?.at(12, 12)]).toEqual(corners);
 });
 
 const WRONG_SHAPE = 'Expected a square animation with 2–16 frames, at most 1024 px';

@@ -19,7 +19,7 @@ export async function encodeApng(frames: readonly AnimationFrame[], signal?: Abo
     const isFirst = !firstHeader;
     firstHeader ??= header;
     if (isFirst) parts.push(createChunk('IHDR', header), createChunk('acTL', writeNumbers(frames.length, 0)));
-    if (firstHeader.some((byte, at) => byte !== header[at])) throw new Error('Animation frame formats differ');
+    if (firstHeader.some((byte, index) => byte !== header[index])) throw new Error('Animation frame formats differ');
     parts.push(createChunk('fcTL', writeFrameControl(sequence++, header, durationMs)));
     for (const pixels of data) {
       parts.push(
@@ -34,11 +34,14 @@ export async function encodeApng(frames: readonly AnimationFrame[], signal?: Abo
 function readPng(file: Uint8Array): PngContent {
   const view = new DataView(file.buffer, file.byteOffset, file.length);
   const chunks: { readonly type: string; readonly data: Uint8Array }[] = [];
-  for (let at = PNG_SIGNATURE.length; at + 12 <= file.length; ) {
-    const end = at + 8 + view.getUint32(at);
+  for (let offset = PNG_SIGNATURE.length; offset + 12 <= file.length; ) {
+    const end = offset + 8 + view.getUint32(offset);
     if (end + 4 > file.length) throw new Error('Invalid PNG frame');
-    chunks.push({ type: String.fromCharCode(...file.subarray(at + 4, at + 8)), data: file.subarray(at + 8, end) });
-    at = end + 4;
+    chunks.push({
+      type: String.fromCharCode(...file.subarray(offset + 4, offset + 8)),
+      data: file.subarray(offset + 8, end),
+    });
+    offset = end + 4;
   }
   const [header] = chunks;
   const data = chunks.filter(({ type }) => type === 'IDAT').map((chunk) => chunk.data);

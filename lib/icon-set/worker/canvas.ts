@@ -10,11 +10,11 @@ export function createCanvas(
 
 /** Draws the picture so that it fills a square canvas. */
 export async function drawScaled(
-  picture: Blob | ImageBitmap,
+  image: Blob | ImageBitmap,
   side: number,
   settings?: Parameters<typeof createCanvas>[2],
 ): Promise<OffscreenCanvasRenderingContext2D> {
-  const bitmap = picture instanceof Blob ? await createImageBitmap(picture) : picture;
+  const bitmap = image instanceof Blob ? await createImageBitmap(image) : image;
   try {
     const context = createCanvas(side, side, settings);
     context.imageSmoothingQuality = 'high';

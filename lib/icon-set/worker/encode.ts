@@ -7,9 +7,9 @@ import { drawScaled } from './canvas';
 
 export type AnimatedFormat = 'apng' | 'webp';
 
-export async function encodeStill(picture: Blob | ImageBitmap, side: number, format: StillFormat): Promise<Blob> {
-  if (format === 'png') return (await drawScaled(picture, side)).canvas.convertToBlob({ type: 'image/png' });
-  const context = await drawScaled(picture, side, { message: 'Canvas unavailable', willReadFrequently: true });
+export async function encodeStill(image: Blob | ImageBitmap, side: number, format: StillFormat): Promise<Blob> {
+  if (format === 'png') return (await drawScaled(image, side)).canvas.convertToBlob({ type: 'image/png' });
+  const context = await drawScaled(image, side, { message: 'Canvas unavailable', willReadFrequently: true });
   switch (format) {
     case 'webp':
       return encodeWebp(context.canvas);
@@ -36,8 +36,8 @@ export async function encodeAnimation(
 }
 
 /** Turns the picture black, and its light parts transparent. */
-export async function flattenToBlack(picture: Blob, side: number): Promise<Blob> {
-  const context = await drawScaled(picture, side, { willReadFrequently: true });
+export async function flattenToBlack(image: Blob, side: number): Promise<Blob> {
+  const context = await drawScaled(image, side, { willReadFrequently: true });
   const pixels = context.getImageData(0, 0, side, side);
   removeSheetBackground(pixels.data, side, side, true);
   context.putImageData(pixels, 0, 0);

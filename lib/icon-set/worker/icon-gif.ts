@@ -32,10 +32,10 @@ export async function decodeIconGif(
     signal?.throwIfAborted();
     const frame = decompress(image, gif, size);
     const undo = compose(frame, composition, patch);
-    const picture = composition.getImageData(0, 0, size, size);
+    const pixels = composition.getImageData(0, 0, size, size);
     undo();
-    removeSheetBackground(picture.data, size, size, monochrome);
-    output.putImageData(picture, 0, 0);
+    removeSheetBackground(pixels.data, size, size, monochrome);
+    output.putImageData(pixels, 0, 0);
     const png = await output.canvas.convertToBlob({ type: 'image/png' });
     frames.push({ png, durationMs: Math.max(20, frame.delay || 100) });
   }

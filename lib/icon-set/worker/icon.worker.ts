@@ -1,5 +1,5 @@
 // Does the expensive work on the icons of a set, so that the page stays responsive.
-import type { WorkerAnswer } from '@/lib/utils/worker-pool';
+import type { WorkerResponse } from '@/lib/utils/worker-pool';
 import type { AnimationFrame } from '../crops';
 import type { StillFormat } from '../export/formats';
 import type { IconSetSpec } from '../icon-set-spec';
@@ -13,7 +13,7 @@ export type IconTask =
   | { readonly task: 'cut'; readonly sheet: Blob; readonly spec: IconSetSpec }
   | {
       readonly task: 'encode';
-      readonly picture: Blob | ImageBitmap;
+      readonly image: Blob | ImageBitmap;
       readonly side: number;
       readonly format: StillFormat;
     }
@@ -23,17 +23,17 @@ export type IconTask =
       readonly side: number;
       readonly format: AnimatedFormat;
     }
-  | { readonly task: 'flatten'; readonly picture: Blob; readonly side: number }
+  | { readonly task: 'flatten'; readonly image: Blob; readonly side: number }
   | { readonly task: 'sprite'; readonly icons: readonly Blob[]; readonly grid: SpriteGrid }
   | { readonly task: 'font'; readonly glyphs: readonly Glyph[] }
   | { readonly task: 'zip'; readonly files: readonly ExportFile[] };
 
 self.onmessage = async ({ data }: MessageEvent<IconTask>) => {
-  const answer: WorkerAnswer = await run(data).then(
+  const response: WorkerResponse = await run(data).then(
     (result) => ({ result }),
     (error) => ({ error }),
   );
-  self.postMessage(answer);
+  self.postMessage(response);
 };
 
 async function run(request: IconTask): Promise<unknown> {
@@ -41,11 +41,11 @@ async function run(request: IconTask): Promise<unknown> {
     case 'cut':
       return cutSheet(request.sheet, request.spec);
     case 'encode':
-      return encodeStill(request.picture, request.side, request.format);
+      return encodeStill(request.image, request.side, request.format);
     case 'animate':
       return encodeAnimation(request.frames, request.side, request.format);
     case 'flatten':
-      return flattenToBlack(request.picture, request.side);
+      return flattenToBlack(request.image, request.side);
     case 'sprite':
       return drawSpritePage(request.icons, request.grid);
     case 'font':

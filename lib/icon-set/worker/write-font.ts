@@ -61,14 +61,14 @@ interface Outline {
 
 function listOutlines(svg: string): Outline[] {
   const outlines: Outline[] = [];
-  const around: string[] = [];
+  const openTransforms: string[] = [];
   const tags = splitSvg(svg).content.matchAll(/<(\/?)(\w+)([^>]*?)(\/?)>/g);
   for (const [, isEnd, name, attributes = '', isEmpty] of tags) {
     const read = (wanted: string) => new RegExp(` ${wanted}="([^"]*)"`).exec(attributes)?.[1] ?? '';
-    if (isEnd) around.shift();
-    else around.unshift(read('transform'));
-    if (name === 'path' && !isEnd) outlines.push({ path: read('d'), transforms: [...around] });
-    if (isEmpty) around.shift();
+    if (isEnd) openTransforms.shift();
+    else openTransforms.unshift(read('transform'));
+    if (name === 'path' && !isEnd) outlines.push({ path: read('d'), transforms: [...openTransforms] });
+    if (isEmpty) openTransforms.shift();
   }
   return outlines;
 }
@@ -81,7 +81,7 @@ function wrapAsWoff(ttf: Uint8Array): Uint8Array<ArrayBuffer> {
   let size = 44 + 20 * count;
   let plainSize = 12 + 16 * count;
   const tables = Array.from({ length: count }, (_, index) => {
-    const read = (at: number) => font.getUint32(12 + 16 * index + at);
+    const read = (offset: number) => font.getUint32(12 + 16 * index + offset);
     const plain = ttf.subarray(read(8), read(8) + read(12));
     const packed = zlibSync(plain);
     const bytes = packed.length < plain.length ? packed : plain;
@@ -93,7 +93,7 @@ function wrapAsWoff(ttf: Uint8Array): Uint8Array<ArrayBuffer> {
   const woff = new Uint8Array(size);
   const view = new DataView(woff.buffer);
   const head = [0x774f4646, font.getUint32(0), size, count << 16, plainSize, 1 << 16, 0, 0, 0, 0, 0];
-  for (const [at, word] of [...head, ...tables.flatMap(({ entry }) => entry)].entries()) view.setUint32(4 * at, word);
+  for (const [i, word] of [...head, ...tables.flatMap(({ entry }) => entry)].entries()) view.setUint32(4 * i, word);
   for (const { bytes, start } of tables) woff.set(bytes, start);
   return woff;
 }

@@ -45,17 +45,17 @@ async function findSupportUrl(options: SupportOptions, expectedNamespace?: Stora
     expectedNamespace: namespace,
   });
   if (response.status !== 200) console.warn(`[DesktopSupport] HTTP ${response.status}`);
-  const answer: unknown = JSON.parse(new TextDecoder().decode(response.data));
+  const body: unknown = JSON.parse(new TextDecoder().decode(response.data));
   // The session belongs to the user who was signed in when it was requested.
   if (store.getActiveNamespace() !== namespace || store.getAuthState().user?.email !== email) {
     throw new Error('unauthorized');
   }
-  if (!isRecord(answer)) throw new Error(UNAVAILABLE);
+  if (!isRecord(body)) throw new Error(UNAVAILABLE);
   if (response.status !== 200) {
-    const isKnown = answer.error === 'email_unverified' || answer.error === 'identity_conflict';
-    throw new Error(isKnown ? String(answer.error) : UNAVAILABLE);
+    const isKnown = body.error === 'email_unverified' || body.error === 'identity_conflict';
+    throw new Error(isKnown ? String(body.error) : UNAVAILABLE);
   }
-  return checkPortalUrl(answer.url);
+  return checkPortalUrl(body.url);
 }
 
 /** The URL contains a sign-in token, so it may only lead to our own portal, with the token in the fragment. */

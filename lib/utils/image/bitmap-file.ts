@@ -17,8 +17,8 @@ export function createBitmapFile(bitmap: ImageBitmap): Blob {
 /** Creates the file from RGBA bytes. */
 export function wrapPixels(pixels: Blob, width: number, height: number): Blob {
   const head = new DataView(new ArrayBuffer(HEAD));
-  const write = (at: number, ...numbers: readonly number[]) => {
-    for (const [index, number] of numbers.entries()) head.setInt32(at + 4 * index, number, true);
+  const write = (offset: number, ...numbers: readonly number[]) => {
+    for (const [index, number] of numbers.entries()) head.setInt32(offset + 4 * index, number, true);
   };
   head.setUint16(0, 0x424d); // "BM"
   write(2, HEAD + pixels.size, 0, HEAD);

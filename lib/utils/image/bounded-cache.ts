@@ -85,7 +85,7 @@ export class BoundedCache<Value> {
     if (this.timer !== undefined || this.entries.size === 0) return;
     const earliest = Math.min(...Array.from(this.entries.values(), (entry) => entry.expiresAt));
     this.timer = setTimeout(() => this.sweep(), Math.max(0, earliest - Date.now()));
-    letProcessEnd(this.timer);
+    unrefTimer(this.timer);
   }
 
   private sweep(): void {
@@ -104,6 +104,6 @@ export class BoundedCache<Value> {
 }
 
 /** On the host, a pending timer would keep the process alive. On pages, timers are plain numbers. */
-function letProcessEnd(timer: unknown): void {
+function unrefTimer(timer: unknown): void {
   if (timer && typeof timer === 'object' && 'unref' in timer && typeof timer.unref === 'function') timer.unref();
 }

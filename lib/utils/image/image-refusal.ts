@@ -49,6 +49,6 @@ export function readImageRefusal(error: unknown): ImageRefusal | null {
   if (error instanceof ImageRefusal) return error;
   const [, fileName, sentence] = (error instanceof Error && /^“([\s\S]*)” (.*)$/.exec(error.message)) || [];
   const reasons = Object.keys(SENTENCES) as RefusalReason[];
-  const reason = reasons.find((one) => SENTENCES[one] === sentence);
+  const reason = reasons.find((key) => SENTENCES[key] === sentence);
   return fileName !== undefined && reason ? new ImageRefusal(fileName, reason) : null;
 }

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
-import { paintPicture, readPixels } from '@/lib/testing/test-images';
+import { paintImage, readPixels } from '@/lib/testing/test-images';
 import { batchQuantizePNG, isQuantizationAvailable, quantizePNG } from './png-quantizer';
 
 const PALETTE = 3;
 
 const paint = async (size: number, draw: (context: CanvasRenderingContext2D) => void = () => {}) =>
-  (await fetch(paintPicture(size, size, draw))).blob();
+  (await fetch(paintImage(size, size, draw))).blob();
 
 const readColorType = async (file: Blob) => new Uint8Array(await file.arrayBuffer())[25];
 
@@ -26,24 +26,24 @@ test('makes a smaller palette image that looks the same', async () => {
   expect(reduced.size).toBeLessThan(file.size / 2);
   const [before, after] = await Promise.all([readPixels(file), readPixels(reduced)]);
   expect(after).toMatchObject({ width: 256, height: 256 });
-  for (let at = 0; at < 256; at += 5) {
-    for (const [channel, value] of after.at(at, 255 - at).entries()) {
-      expect(Math.abs(value - (before.at(at, 255 - at)[channel] ?? 0))).toBeLessThan(12);
+  for (let position = 0; position < 256; position += 5) {
+    for (const [channel, value] of after.at(position, 255 - position).entries()) {
+      expect(Math.abs(value - (before.at(position, 255 - position)[channel] ?? 0))).toBeLessThan(12);
     }
   }
 });
 
 test.each([2, 5, 16, 200])('keeps %d colours exactly', async (count) => {
-  const colors = Array.from({ length: count }, (_, at) => [(at * 37) % 256, (at * 101) % 256, at, 255]);
+  const colors = Array.from({ length: count }, (_, index) => [(index * 37) % 256, (index * 101) % 256, index, 255]);
   const file = await paint(32, (context) => {
-    for (let at = 0; at < 1024; at++) {
-      context.fillStyle = `rgb(${colors[at % count]?.slice(0, 3)})`;
-      context.fillRect(at % 32, Math.floor(at / 32), 1, 1);
+    for (let pixel = 0; pixel < 1024; pixel++) {
+      context.fillStyle = `rgb(${colors[pixel % count]?.slice(0, 3)})`;
+      context.fillRect(pixel % 32, Math.floor(pixel / 32), 1, 1);
     }
   });
   const pixels = await readPixels(await quantizePNG(file));
-  const shown = Array.from({ length: 1024 }, (_, at) => pixels.at(at % 32, Math.floor(at / 32)));
-  expect(shown).toEqual(Array.from({ length: 1024 }, (_, at) => colors[at % count]));
+  const shown = Array.from({ length: 1024 }, (_, pixel) => pixels.at(pixel % 32, Math.floor(pixel / 32)));
+  expect(shown).toEqual(Array.from({ length: 1024 }, (_, pixel) => colors[pixel % count]));
 });
 
 test('returns a file unchanged when it cannot reduce it, and logs the reason', async () => {
@@ -61,7 +61,7 @@ test('returns a file unchanged when it cannot reduce it, and logs the reason', a
 test('uses at most the given number of colours', async () => {
   const file = await quantizePNG(await paint(64, paintGradient), { maxColors: 8 });
   const pixels = await readPixels(file);
-  const colors = new Set(Array.from({ length: 4096 }, (_, at) => pixels.at(at % 64, at >> 6).join()));
+  const colors = new Set(Array.from({ length: 4096 }, (_, pixel) => pixels.at(pixel % 64, pixel >> 6).join()));
   expect(colors.size).toBeLessThanOrEqual(8);
 });
 

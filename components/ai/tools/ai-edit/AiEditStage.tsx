@@ -21,7 +21,7 @@ interface AiEditStageProps {
 export function AiEditStage({ edit, sourceImageUrl, onSelect }: AiEditStageProps) {
   const { aiEdit: t, common } = useLanguage().t;
   const { iterations, selectedId } = useStore(edit.store);
-  const [doomed, setDoomed] = useState<AiEditIteration | null>(null);
+  const [iterationToDelete, setIterationToDelete] = useState<AiEditIteration | null>(null);
   const selected = findIteration(iterations, selectedId);
   return (
     <EditStage
@@ -40,7 +40,7 @@ export function AiEditStage({ edit, sourceImageUrl, onSelect }: AiEditStageProps
                 index={index}
                 isSelected={iteration === selected}
                 onSelect={() => onSelect(iteration)}
-                onDelete={() => setDoomed(iteration)}
+                onDelete={() => setIterationToDelete(iteration)}
                 onDismiss={() => edit.dismissFailedIteration(iteration)}
               />
             ))}
@@ -62,7 +62,7 @@ export function AiEditStage({ edit, sourceImageUrl, onSelect }: AiEditStageProps
           <BusyOverlay text={selected?.isPlaceholder ? t.creating : null} />
         </div>
       </div>
-      <DeleteIterationDialog iteration={doomed} edit={edit} onClose={() => setDoomed(null)} />
+      <DeleteIterationDialog iteration={iterationToDelete} edit={edit} onClose={() => setIterationToDelete(null)} />
     </EditStage>
   );
 }

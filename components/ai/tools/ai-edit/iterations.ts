@@ -52,8 +52,8 @@ export async function loadEditSetIterations(
     cache: 'no-store',
     expectedNamespace,
   });
-  const answer: unknown = response.ok ? await response.json() : null;
-  const listed = isRecord(answer) && Array.isArray(answer.iterations) ? answer.iterations : [];
+  const body: unknown = response.ok ? await response.json() : null;
+  const listed = isRecord(body) && Array.isArray(body.iterations) ? body.iterations : [];
   const records = listed.flatMap((entry) => parseRecord(entry) ?? []);
   if (records.length === 0) return [];
   const source = records.find(({ index }) => index === 0);

@@ -35,8 +35,10 @@ type Upload<Source> = (source: EditSource, account: AccountScope) => Promise<Sou
 
 /** Uploads to the library if cloud sync is allowed, and falls back to a temporary upload. Null when both fail. */
 export async function uploadEditSource(source: EditSource, account: AccountScope): Promise<UploadedSource | null> {
-  const ofLibrary = isCloudSyncAllowed() ? await attempt('material', uploadEditSourceToLibrary, source, account) : null;
-  return ofLibrary ?? uploadTemporarily(source, account);
+  const librarySource = isCloudSyncAllowed()
+    ? await attempt('material', uploadEditSourceToLibrary, source, account)
+    : null;
+  return librarySource ?? uploadTemporarily(source, account);
 }
 
 /** Uploads an image for editing only, without adding it to the library. Null on failure. */
@@ -66,9 +68,9 @@ const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, account
   body.append('file', image, `ai-edit-source-${Date.now()}.png`);
   const response = await uploadIfAllowed('/api/upload', { body, expectedNamespace });
   if (!response) return null;
-  const answer = await readAnswer(response);
-  const { id, imageUrl } = isRecord(answer.image) ? answer.image : {};
-  if (answer.cloudSynced !== true || typeof id !== 'string' || typeof imageUrl !== 'string') {
+  const fields = await readBody(response);
+  const { id, imageUrl } = isRecord(fields.image) ? fields.image : {};
+  if (fields.cloudSynced !== true || typeof id !== 'string' || typeof imageUrl !== 'string') {
     throw new Error('Image upload did not sync to cloud');
   }
   if (isCurrent()) triggerRecentMaterialsUpdate();
@@ -89,7 +91,7 @@ async function findInLibrary(image: Blob, { userId, expectedNamespace }: Account
 
 const uploadEditSourceTemporarily: Upload<TemporarySource> = async ({ url }, { expectedNamespace }) => {
   const image = await readEditSourceBlob(url, 'temporary');
-  const { temporary, r2Key } = await readAnswer(
+  const { temporary, r2Key } = await readBody(
     await sendTemporaryFile(image, `ai-edit-temp-${Date.now()}.png`, expectedNamespace),
   );
   if (temporary !== true || typeof r2Key !== 'string' || !r2Key) throw new Error('Temporary upload failed');
@@ -112,7 +114,7 @@ async function readDirectly(url: string, failure: string): Promise<Blob> {
   return response.blob();
 }
 
-async function readAnswer(response: Response): Promise<Readonly<Record<string, unknown>>> {
+async function readBody(response: Response): Promise<Readonly<Record<string, unknown>>> {
   const fields = await readFields(response);
   if (response.ok) return fields;
   throw new Error(readRefusal(fields) ?? 'Failed to upload image');
@@ -120,8 +122,8 @@ async function readAnswer(response: Response): Promise<Readonly<Record<string, u
 
 /** URLs can contain whole images and keys, so only protocol and host are logged. */
 function logEditUploadFailure(label: string, { url, imageId }: EditSource, error: unknown): void {
-  const address = URL.parse(url, location.href);
-  const place = address ? `${address.protocol}//${address.host || 'local'}` : 'unparseable-url';
+  const parsedUrl = URL.parse(url, location.href);
+  const origin = parsedUrl ? `${parsedUrl.protocol}//${parsedUrl.host || 'local'}` : 'unparseable-url';
   const detail = error instanceof Error ? error.stack || `${error.name}: ${error.message}` : String(error);
-  console.error(`[AIEdit][Upload][${label}] Failed for ${place} (sourceImageId=${imageId || 'none'}): ${detail}`);
+  console.error(`[AIEdit][Upload][${label}] Failed for ${origin} (sourceImageId=${imageId || 'none'}): ${detail}`);
 }

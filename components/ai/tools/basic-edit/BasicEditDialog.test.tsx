@@ -3,17 +3,17 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { getUploadedImages } from '@/client/page-db/materials-db';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
-import { type FakeAnswers, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
-import { paintPicture, readPixels } from '@/lib/testing/test-images';
+import { paintImage, readPixels } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
 import { BasicEditDialog } from './BasicEditDialog';
 
 /** Red at the left, blue at the right. */
-const flag = paintPicture(400, 200, (context) => {
+const flag = paintImage(400, 200, (context) => {
   context.fillStyle = 'red';
   context.fillRect(0, 0, 200, 200);
   context.fillStyle = 'blue';
@@ -42,7 +42,7 @@ afterEach(() => {
   useSessionStore.getState().reset();
 });
 
-async function open(answers: FakeAnswers = {}, sourceImageUrl = flag) {
+async function open(responses: FakeResponses = {}, sourceImageUrl = flag) {
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.list': [],
@@ -51,7 +51,7 @@ async function open(answers: FakeAnswers = {}, sourceImageUrl = flag) {
       namespace: 'user:ada',
       assetUrl: 'glimbra-local://material/mat_2',
     }),
-    ...answers,
+    ...responses,
   });
   await render(
     <>
@@ -70,13 +70,15 @@ async function open(answers: FakeAnswers = {}, sourceImageUrl = flag) {
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('spinbutton', { name });
-const picture = () => document.querySelectorAll('canvas');
+const getCanvases = () => document.querySelectorAll('canvas');
 /** Event coordinates for a pixel of the picture, which is shown at its original size. */
-const at = (x: number, y: number) => {
-  const { left = 0, top = 0 } = picture()[0]?.getBoundingClientRect() ?? {};
+const eventAt = (x: number, y: number) => {
+  const { left = 0, top = 0 } = getCanvases()[0]?.getBoundingClientRect() ?? {};
   return { bubbles: true, clientX: left + x, clientY: top + y };
 };
-const shownAt = (x: number, y: number) => [...(picture()[0]?.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])];
+const shownAt = (x: number, y: number) => [
+  ...(getCanvases()[0]?.getContext('2d')?.getImageData(x, y, 1, 1).data ?? []),
+];
 
 test('a cropped, erased and adjusted image is saved as a new material, without waiting for the cloud', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
@@ -90,7 +92,7 @@ test('a cropped, erased and adjusted image is saved as a new material, without w
 
   // The crop is 160 px wide and high, and its left half is red.
   await button('Magic Eraser').click();
-  picture()[1]?.dispatchEvent(new MouseEvent('click', at(20, 20)));
+  getCanvases()[1]?.dispatchEvent(new MouseEvent('click', eventAt(20, 20)));
   await expect.poll(() => shownAt(20, 20)).toEqual(clear);
   await button('Done').click();
 
@@ -139,7 +141,7 @@ test('the crop box can be moved and resized with the keyboard', async () => {
   // Moves the box from the middle to the right edge, and makes it a little smaller.
   await userEvent.keyboard(`${'{ArrowRight}'.repeat(20)}{Shift>}{ArrowLeft}{/Shift}`);
   await button('Apply Crop').click();
-  await expect.poll(() => picture()[0]?.width).toBe(152);
+  await expect.poll(() => getCanvases()[0]?.width).toBe(152);
   expect([shownAt(0, 0), shownAt(151, 151)]).toEqual([blue, blue]);
 });
 
@@ -148,8 +150,8 @@ test('selections follow the pointer beyond the image, and tiny ones are ignored'
   await button('Magic Eraser').click();
   await page.getByRole('radio', { name: 'Rect' }).click();
   const draw = (...[first, ...path]: readonly (readonly [number, number])[]) => {
-    if (first) picture()[1]?.dispatchEvent(new PointerEvent('pointerdown', at(...first)));
-    for (const point of path) window.dispatchEvent(new PointerEvent('pointermove', at(...point)));
+    if (first) getCanvases()[1]?.dispatchEvent(new PointerEvent('pointerdown', eventAt(...first)));
+    for (const point of path) window.dispatchEvent(new PointerEvent('pointermove', eventAt(...point)));
     window.dispatchEvent(new PointerEvent('pointerup'));
   };
   draw([300, 50], [340, 51]);
@@ -174,7 +176,7 @@ test('selections follow the pointer beyond the image, and tiny ones are ignored'
 test('an edit continues after its user has signed in again, but not for another user', async () => {
   const { setSession } = useSessionStore.getState();
   const dialog = <BasicEditDialog open {...{ onOpenChange, onSaveComplete }} sourceImageUrl={flag} />;
-  const visit = async (userId: string, expected: string) => {
+  const openAs = async (userId: string, expected: string) => {
     setSession(sampleSession(userId));
     const screen = await render(dialog, { wrapper: TestLanguage });
     await expect.element(field('Brightness')).toBeEnabled();
@@ -185,21 +187,21 @@ test('an edit continues after its user has signed in again, but not for another 
     };
   };
   installFakeBridge({ 'app.getStatus': sampleStatus({ userId: 'ada' }) });
-  const leave = await visit('ada', '100');
+  const leave = await openAs('ada', '100');
   await button('Crop').click();
   await button('Apply Crop').click();
   await field('Brightness').fill('50');
   await userEvent.keyboard('{Enter}');
   await leave();
 
-  const leaveAgain = await visit('ada', '50');
+  const leaveAgain = await openAs('ada', '50');
   await button('Undo (Ctrl+Z)').click();
   await expect.element(field('Brightness')).toHaveValue('100');
-  expect([picture()[0]?.width, shownAt(1, 1)]).toEqual([160, red]);
+  expect([getCanvases()[0]?.width, shownAt(1, 1)]).toEqual([160, red]);
   await leaveAgain();
-  await (await visit('bob', '100'))();
-  await visit('ada', '100');
-  expect(picture()[0]?.width).toBe(400);
+  await (await openAs('bob', '100'))();
+  await openAs('ada', '100');
+  expect(getCanvases()[0]?.width).toBe(400);
 });
 
 test('closing asks for confirmation only while there are unsaved changes', async () => {
@@ -271,8 +273,8 @@ test.each([
       await button('Save as New Material').click();
     },
   ],
-] as const)('%s is reported, and the dialog stays open', async (_, answers, message, act) => {
-  await open(answers, message === 'Failed to load image' ? 'data:image/png,broken' : flag);
+] as const)('%s is reported, and the dialog stays open', async (_, responses, message, act) => {
+  await open(responses, message === 'Failed to load image' ? 'data:image/png,broken' : flag);
   await act();
   await expect.element(page.getByText(message)).toBeVisible();
   expect(onOpenChange).not.toHaveBeenCalled();

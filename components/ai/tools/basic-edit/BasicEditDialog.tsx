@@ -11,11 +11,11 @@ import { EditFrame, EditStage, EditTools } from '../EditFrame';
 import { useUndoKeys } from '../undo-keys';
 import { ActionSection } from './ActionSection';
 import { AdjustmentSection } from './AdjustmentSection';
-import { ImageEdit, type LeftEdit } from './image-edit';
-import { Picture } from './Picture';
+import { EditedImage } from './EditedImage';
+import { ImageEdit, type UnsavedEdit } from './image-edit';
 import { StageFooter } from './StageFooter';
 
-const editBackup = new FormBackup<LeftEdit>();
+const editBackup = new FormBackup<UnsavedEdit>();
 
 /** Edits an image on this device and saves the result as a new material. */
 export function BasicEditDialog({
@@ -27,7 +27,7 @@ export function BasicEditDialog({
 }: BasicEditDialogProps) {
   const t = useLanguage().t.basicEdit;
   const [edit] = useState(() => new ImageEdit(t, editBackup.find()));
-  useFormBackup(editBackup, () => edit.leave());
+  useFormBackup(editBackup, () => edit.getUnsavedEdit());
   const [isAsking, setIsAsking] = useState(false);
   const isRemoving = useStore(edit.store, ({ removal }) => removal !== null);
 
@@ -63,7 +63,7 @@ export function BasicEditDialog({
         description={t.description}
       >
         <EditStage footer={<StageFooter edit={edit} />}>
-          <Picture edit={edit} />
+          <EditedImage edit={edit} />
         </EditStage>
         <EditTools footer={<SaveButton edit={edit} onClick={save} />}>
           <AdjustmentSection edit={edit} />

@@ -32,12 +32,12 @@ export function createCropBox({ width, height }: Size): BasicEditCropBox {
 }
 
 /** `scale` is image pixels per screen pixel. On a scaled-down image, handles reach further, to stay easy to hit. */
-export function hitTestCropHandle({ x, y, size }: BasicEditCropBox, at: Point, scale = 1): CropHandle | null {
+export function hitTestCropHandle({ x, y, size }: BasicEditCropBox, point: Point, scale = 1): CropHandle | null {
   const reach = TOLERANCE * Math.max(1, scale);
-  const [left, right] = [Math.abs(at.x - x) < reach, Math.abs(at.x - x - size) < reach];
-  const [top, bottom] = [Math.abs(at.y - y) < reach, Math.abs(at.y - y - size) < reach];
-  const isBetweenSides = at.x > x && at.x < x + size;
-  const isBetweenEnds = at.y > y && at.y < y + size;
+  const [left, right] = [Math.abs(point.x - x) < reach, Math.abs(point.x - x - size) < reach];
+  const [top, bottom] = [Math.abs(point.y - y) < reach, Math.abs(point.y - y - size) < reach];
+  const isBetweenSides = point.x > x && point.x < x + size;
+  const isBetweenEnds = point.y > y && point.y < y + size;
   const hits: readonly [CropHandle, boolean][] = [
     ['nw', left && top],
     ['ne', right && top],

@@ -17,14 +17,14 @@ const HANDLE_RADIUS = 6;
 export function drawCropOverlay(
   context: CanvasRenderingContext2D,
   { x, y, size }: BasicEditCropBox,
-  picture: Frame,
+  image: Frame,
 ): void {
   const around = new Path2D();
-  around.rect(0, 0, picture.width, picture.height);
+  around.rect(0, 0, image.width, image.height);
   around.rect(x, y, size, size);
   context.save();
   context.beginPath();
-  context.rect(0, 0, picture.width, picture.height);
+  context.rect(0, 0, image.width, image.height);
   context.clip();
   context.fillStyle = 'rgba(0, 0, 0, 0.6)';
   context.fill(around, 'evenodd');

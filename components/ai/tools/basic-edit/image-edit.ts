@@ -5,7 +5,7 @@ import type { UiDictionary } from '@/i18n';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
 import { type BasicEditAdjustments, isAdjusted, NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
 import type { EraserOperation } from '@/lib/image-tools/magic-eraser';
-import { cropPicture, readPicture } from '@/lib/image-tools/strip-canvas';
+import { cropStripImage, readStripImage } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 import { toast } from '@/stores/toast';
 import { type BasicEditCropBox, createCropBox, MIN_CROP_SIDE } from './crop-box';
@@ -32,7 +32,7 @@ export interface ImageEditState {
   readonly isSaving: boolean;
 }
 
-const START: ImageEditState = {
+const INITIAL_STATE: ImageEditState = {
   isLoading: true,
   image: null,
   adjustments: NO_ADJUSTMENTS,
@@ -47,7 +47,8 @@ const START: ImageEditState = {
 };
 
 /** Unsaved work of a user who was signed out while the dialog was open. */
-export interface LeftEdit extends Pick<ImageEditState, 'image' | 'adjustments' | 'history' | 'hasChanges' | 'eraser'> {
+export interface UnsavedEdit
+  extends Pick<ImageEditState, 'image' | 'adjustments' | 'history' | 'hasChanges' | 'eraser'> {
   readonly url: string;
   readonly initial: StripImage;
 }
@@ -56,32 +57,32 @@ const ERASER_NAMES = { floodFill: 'Magic', rectangle: 'Rectangle', lasso: 'Lasso
 
 /** The editing of one image, from loading it to saving the result as a new material. */
 export class ImageEdit {
-  readonly store = createStore<ImageEditState>(() => START);
+  readonly store = createStore<ImageEditState>(() => INITIAL_STATE);
   private url = '';
   private initial: StripImage | null = null;
-  private life = new AbortController();
+  private abortController = new AbortController();
   private removal: AbortController | null = null;
   private worker: Worker | null = null;
-  private isEraseWanted = true;
+  private shouldApplyErase = true;
 
   constructor(
     private readonly texts: UiDictionary['basicEdit'],
-    private readonly left: LeftEdit | null = null,
+    private readonly unsavedEdit: UnsavedEdit | null = null,
   ) {}
 
   /** Loads an image, or continues interrupted work on it. Returns a function that ends everything still running. */
   open(url: string): () => void {
-    const life = new AbortController();
-    this.life = life;
+    const abortController = new AbortController();
+    this.abortController = abortController;
     this.url = url;
-    if (this.left?.url === url) this.goOn(this.left);
+    if (this.unsavedEdit?.url === url) this.resume(this.unsavedEdit);
     else {
       this.initial = null;
-      this.store.setState(START);
-      void this.load(url, life.signal);
+      this.store.setState(INITIAL_STATE);
+      void this.load(url, abortController.signal);
     }
     return () => {
-      life.abort();
+      abortController.abort();
       this.endRemoval();
       this.worker?.terminate();
       this.worker = null;
@@ -89,20 +90,20 @@ export class ImageEdit {
   }
 
   /** Returns the unsaved work, or null when there is none. */
-  leave(): LeftEdit | null {
+  getUnsavedEdit(): UnsavedEdit | null {
     const { url, initial } = this;
     const { image, adjustments, history, hasChanges, eraser } = this.store.getState();
     return initial && hasChanges ? { url, initial, image, adjustments, history, hasChanges, eraser } : null;
   }
 
-  private goOn({ url: _, initial, ...work }: LeftEdit): void {
+  private resume({ url: _, initial, ...work }: UnsavedEdit): void {
     this.initial = initial;
-    this.store.setState({ ...START, ...work, isLoading: false });
+    this.store.setState({ ...INITIAL_STATE, ...work, isLoading: false });
   }
 
   private async load(url: string, signal: AbortSignal): Promise<void> {
     try {
-      const image = await readPicture(await loadImageBlob(url), signal);
+      const image = await readStripImage(await loadImageBlob(url), signal);
       signal.throwIfAborted();
       this.initial = image;
       this.begin(image);
@@ -147,7 +148,7 @@ export class ImageEdit {
 
   /** While the eraser is working, the first undo only cancels that. */
   undo(): void {
-    if (this.store.getState().isErasing && this.isEraseWanted) this.isEraseWanted = false;
+    if (this.store.getState().isErasing && this.shouldApplyErase) this.shouldApplyErase = false;
     else this.step(-1);
   }
 
@@ -195,9 +196,9 @@ export class ImageEdit {
       toast({ title: this.texts.errors.cropTooSmall, variant: 'destructive' });
       return;
     }
-    const cut = await cropPicture(image, cropBox);
+    const cropped = await cropStripImage(image, cropBox);
     if (this.store.getState().image !== image) return; // Undone, reset or cropped by another click.
-    this.change(cut);
+    this.change(cropped);
     this.setMode(null);
     toast({ title: this.texts.cropApplied, variant: 'success' });
   }
@@ -211,12 +212,12 @@ export class ImageEdit {
     const { image, isErasing } = this.store.getState();
     if (!image || isErasing) return;
     this.store.setState({ isErasing: true });
-    this.isEraseWanted = true;
+    this.shouldApplyErase = true;
     try {
       this.worker ??= createMagicEraserWorker();
       const erased = await runMagicEraser(this.worker, image, operation);
       // The image may have been replaced by now.
-      if (erased && this.isEraseWanted && this.store.getState().image === image) this.change(erased);
+      if (erased && this.shouldApplyErase && this.store.getState().image === image) this.change(erased);
     } catch (error) {
       console.error(`${ERASER_NAMES[operation.type]} eraser error:`, error);
     } finally {
@@ -259,7 +260,7 @@ export class ImageEdit {
   async save(canSyncToCloud: boolean): Promise<ImportedImage | null> {
     const { image, adjustments, isSaving } = this.store.getState();
     if (!image || isSaving) return null;
-    const { signal } = this.life;
+    const { signal } = this.abortController;
     this.store.setState({ isSaving: true });
     try {
       const saved = await saveEditedImage(image, adjustments, canSyncToCloud);
@@ -277,5 +278,5 @@ export class ImageEdit {
   }
 }
 
-const areEqual = (one: BasicEditAdjustments, other: BasicEditAdjustments) =>
-  one.brightness === other.brightness && one.contrast === other.contrast && one.saturation === other.saturation;
+const areEqual = (a: BasicEditAdjustments, b: BasicEditAdjustments) =>
+  a.brightness === b.brightness && a.contrast === b.contrast && a.saturation === b.saturation;

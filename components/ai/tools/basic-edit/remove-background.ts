@@ -1,7 +1,7 @@
 import { removeImageBackground } from '@/client/background-removal/remove-image-background';
 import type { BackgroundRemovalProgress } from '@/lib/background-removal/messages';
 import { NO_ADJUSTMENTS } from '@/lib/image-tools/adjustments';
-import { readPicture, writePng } from '@/lib/image-tools/strip-canvas';
+import { readStripImage, writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
 
 /** Removes the background of the image, which is returned without any adjustments. */
@@ -17,7 +17,7 @@ export async function removeBackgroundInDialog(
   signal.throwIfAborted();
   report({ phase: 'processing', progress: 100, detail: 'Finalizing...' });
   try {
-    return await readPicture(cutout, signal);
+    return await readStripImage(cutout, signal);
   } catch (error) {
     signal.throwIfAborted();
     throw new Error('Failed to load result', { cause: error });

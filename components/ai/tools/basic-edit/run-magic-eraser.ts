@@ -13,12 +13,12 @@ export async function runMagicEraser(
 ): Promise<StripImage | null> {
   const [first, end] = findStrips(image, operation);
   const imageData = await joinStrips(image, first, end);
-  const answer = await ask(worker, { ...moveUp(operation, first * STRIP_ROWS), imageData });
-  if (answer.type === 'error') throw new Error(answer.message);
-  return answer.hasChanges ? replaceStrips(image, first, answer.imageData) : null;
+  const result = await runWorker(worker, { ...moveUp(operation, first * STRIP_ROWS), imageData });
+  if (result.type === 'error') throw new Error(result.message);
+  return result.hasChanges ? replaceStrips(image, first, result.imageData) : null;
 }
 
-function ask(worker: Worker, request: MagicEraserRequest): Promise<MagicEraserResult> {
+function runWorker(worker: Worker, request: MagicEraserRequest): Promise<MagicEraserResult> {
   const { promise, resolve, reject } = Promise.withResolvers<MagicEraserResult>();
   worker.onmessage = ({ data }: MessageEvent<MagicEraserResult>) => resolve(data);
   worker.onerror = ({ message }) => reject(new Error(message || 'Worker error'));

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { FakeHost } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer } from '@/desktop/bridge/testing/samples.page';
+import { sampleResponse } from '@/desktop/bridge/testing/samples.page';
 import { freezeClock } from '@/lib/testing/freeze-clock';
-import { paintArea, paintPicture, readPixels } from '@/lib/testing/test-images';
+import { paintArea, paintImage, readPixels } from '@/lib/testing/test-images';
 import { useCreditsStore } from '@/stores/credits';
 import { useSessionStore } from '@/stores/session';
 import type { SegmentDialogProps } from '../dialog-props';
@@ -16,7 +16,7 @@ const QUEUE = 'POST /api/ai/segment-queue';
 
 /** A layer in one colour. Stacked, the layers show three bands. */
 const band = (color: string, row: number) =>
-  paintPicture(60, 30, (context) => {
+  paintImage(60, 30, (context) => {
     context.fillStyle = color;
     context.fillRect(0, 10 * row, 60, 30 - 10 * row);
   });
@@ -28,8 +28,8 @@ const layers = ['#f00', '#0f0', '#00f'].map((color, index) => ({
   imageR2Key: `key-${index}`,
   isDeleted: false,
 }));
-const sampleSet = (fields: object = {}, itsLayers: readonly object[] = layers) =>
-  sampleAnswer({
+const sampleSet = (fields: object = {}, layerRecords: readonly object[] = layers) =>
+  sampleResponse({
     set: {
       id: 'set',
       status: 'completed',
@@ -39,7 +39,7 @@ const sampleSet = (fields: object = {}, itsLayers: readonly object[] = layers) =
       lastError: null,
       ...fields,
     },
-    layers: itsLayers,
+    layers: layerRecords,
   });
 
 const spies = { onOpenChange: vi.fn(), onOpenCreditsDialog: vi.fn(), onSaveComplete: vi.fn() };
@@ -66,8 +66,8 @@ const countSubscriptions = (host: FakeHost) => host.calls('aiJobs.subscribe').le
 
 function openService(isConnected = true): JobPage {
   const jobPage = openJobPage(isConnected);
-  jobPage.routes.set(QUEUE, sampleAnswer({ setId: 'set', jobId: 'job', predictionId: 'mine' }));
-  jobPage.routes.set('PATCH /api/ai/segment-set', sampleAnswer({}));
+  jobPage.routes.set(QUEUE, sampleResponse({ setId: 'set', jobId: 'job', predictionId: 'mine' }));
+  jobPage.routes.set('PATCH /api/ai/segment-set', sampleResponse({}));
   return jobPage;
 }
 
@@ -86,7 +86,7 @@ const dialog = (props: Partial<SegmentDialogProps> = {}) => (
 const openDialog = (props?: Partial<SegmentDialogProps>) => render(dialog(props), { wrapper: JobPageFrame });
 
 test('an image is segmented, and its layers appear as soon as they exist', async () => {
-  const { host, routes, readSent, sayEnd, listRequests } = openService();
+  const { host, routes, readSent, sendJobEnd, listRequests } = openService();
   await openDialog();
   await button('Segment Image').click();
   await expect.poll(() => countSubscriptions(host)).toBe(1);
@@ -101,23 +101,23 @@ test('an image is segmented, and its layers appear as soon as they exist', async
   });
   await shown('Segmenting image...');
   routes.set(SET, sampleSet());
-  const asked = listRequests().length;
-  sayEnd('other', { status: 'failed' });
-  sayEnd('mine', { status: 'completed' });
-  sayEnd('mine', { status: 'completed' });
+  const requestsBefore = listRequests().length;
+  sendJobEnd('other', { status: 'failed' });
+  sendJobEnd('mine', { status: 'completed' });
+  sendJobEnd('mine', { status: 'completed' });
   await expect.poll(listLayers).toEqual(['Layer 1', 'Layer 2', 'Layer 3']);
-  expect(listRequests().slice(asked)).toEqual([SET]);
+  expect(listRequests().slice(requestsBefore)).toEqual([SET]);
 });
 
 test('repeated clicks that continue when the layers appear do not save them', async () => {
-  const { host, routes, sayEnd, listRequests } = openService();
+  const { host, routes, sendJobEnd, listRequests } = openService();
   await openDialog();
   await button('Segment Image').click();
   await expect.poll(() => countSubscriptions(host)).toBe(1);
   routes.set(SET, sampleSet());
   freezeClock();
   await button('Segmenting image...').click({ force: true });
-  sayEnd('mine', { status: 'completed' });
+  sendJobEnd('mine', { status: 'completed' });
   await button('Save as New Material').click();
   vi.advanceTimersByTime(1000);
   await expect.element(button('Save as New Material')).toBeEnabled();
@@ -131,9 +131,9 @@ test('layers are rearranged, and the visible ones are saved in their new order',
   routes.set(SET, sampleSet());
   routes.set(
     'POST /api/ai/segment-composite',
-    sampleAnswer({ imageId: 'ai_9', imageUrl: '/api/static/image/9.png', displayName: 'Flag' }),
+    sampleResponse({ imageId: 'ai_9', imageUrl: '/api/static/image/9.png', displayName: 'Flag' }),
   );
-  routes.set('GET /api/static/image/9.png', sampleAnswer('png'));
+  routes.set('GET /api/static/image/9.png', sampleResponse('png'));
   await openDialog();
   await page.getByRole('button', { name: 'Hide layer' }).first().click();
   (page.getByRole('button', { name: 'Layer 3' }).element() as HTMLElement).focus();
@@ -158,8 +158,8 @@ test('layers are rearranged, and the visible ones are saved in their new order',
   const sent = host.calls('api.request').find(([{ url }]) => url === '/api/ai/segment-composite')?.[0].body;
   const fields = sent?.kind === 'formData' ? sent.fields : [];
   expect(fields.slice(1)).toMatchObject([{ value: 'set' }, { value: '["layer-2","layer-1"]' }]);
-  const picture = await readPixels(new Blob(fields[0]?.kind === 'file' ? [new Uint8Array(fields[0].data)] : []));
-  expect([picture.width, picture.at(5, 5)[3], picture.at(5, 15), picture.at(5, 25)]).toEqual([
+  const savedImage = await readPixels(new Blob(fields[0]?.kind === 'file' ? [new Uint8Array(fields[0].data)] : []));
+  expect([savedImage.width, savedImage.at(5, 5)[3], savedImage.at(5, 15), savedImage.at(5, 25)]).toEqual([
     60,
     0,
     [0, 255, 0, 255],
@@ -173,9 +173,9 @@ test('an image is saved, but not selected, when the dialog closes in the meantim
   const { promise, resolve } = Promise.withResolvers<void>();
   routes.set('POST /api/ai/segment-composite', async () => {
     await promise;
-    return sampleAnswer({ imageId: 'ai_9', imageUrl: '/api/static/image/9.png' });
+    return sampleResponse({ imageId: 'ai_9', imageUrl: '/api/static/image/9.png' });
   });
-  routes.set('GET /api/static/image/9.png', sampleAnswer('png'));
+  routes.set('GET /api/static/image/9.png', sampleResponse('png'));
   const { rerender } = await openDialog();
   await button('Save as New Material').click();
   await rerender(<p>Closed</p>);
@@ -201,13 +201,13 @@ test('a running job is followed when the dialog opens again, even without a sock
   await shown('Segmenting image...');
   routes.set(SET, sampleSet());
   const ended = { predictionId: 'mine', jobId: 'job', status: 'completed', imageId: 'set' };
-  routes.set('GET /api/ai/predictions', sampleAnswer({ predictions: [ended] }));
+  routes.set('GET /api/ai/predictions', sampleResponse({ predictions: [ended] }));
   await expect.poll(listLayers).toHaveLength(3);
   expect(listRequests()).not.toContain(QUEUE);
 });
 
 test('after reopening, the dialog waits for the new layers instead of showing the older ones', async () => {
-  const { host, routes, sayEnd, listRequests } = openService();
+  const { host, routes, sendJobEnd, listRequests } = openService();
   routes.set(SET, sampleSet({ id: 'old' }, layers.slice(0, 2)));
   const { rerender } = await openDialog();
   await expect.poll(listLayers).toHaveLength(2);
@@ -216,28 +216,28 @@ test('after reopening, the dialog waits for the new layers instead of showing th
   await rerender(<p>Closed</p>);
   await rerender(dialog());
   await shown('Segmenting image...');
-  routes.set(SET, ({ url }) => (url.endsWith('setId=set') ? sampleSet() : sampleAnswer({}, 404)));
-  sayEnd('mine', { status: 'completed' });
+  routes.set(SET, ({ url }) => (url.endsWith('setId=set') ? sampleSet() : sampleResponse({}, 404)));
+  sendJobEnd('mine', { status: 'completed' });
   await expect.poll(listLayers).toHaveLength(3);
   expect(listRequests().filter((request) => request === QUEUE)).toHaveLength(1);
 });
 
 test("layers that are still loading can't be paid for again", async () => {
   const { routes } = openService();
-  let answer = () => {};
-  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
-  routes.set(SET, () => isAnswered.then(() => sampleSet()));
+  let respond = () => {};
+  const responseDue = new Promise<void>((resolve) => (respond = resolve));
+  routes.set(SET, () => responseDue.then(() => sampleSet()));
   await openDialog();
   await shown('Loading previous segmentation...');
   await expect.element(button('Segment Image')).toBeDisabled();
-  answer();
+  respond();
   await expect.poll(listLayers).toHaveLength(3);
 });
 
 test('layers whose response was lost are requested once more before they can be paid for again', async () => {
   const { routes } = openService();
-  const answers = [sampleAnswer('Bad gateway', 502), sampleSet()];
-  routes.set(SET, () => answers.shift() ?? sampleAnswer({}, 404));
+  const responses = [sampleResponse('Bad gateway', 502), sampleSet()];
+  routes.set(SET, () => responses.shift() ?? sampleResponse({}, 404));
   await openDialog();
   await expect.element(button('Segment Image')).toBeDisabled();
   await expect.poll(listLayers).toHaveLength(3);
@@ -245,19 +245,19 @@ test('layers whose response was lost are requested once more before they can be 
 
 test('once the layers of an order without a response have been seen, the next order creates new ones', async () => {
   const { routes } = openService();
-  routes.set(QUEUE, sampleAnswer({}, 502));
+  routes.set(QUEUE, sampleResponse({}, 502));
   const { rerender } = await openDialog();
   await button('Segment Image').click();
   await shown('Failed to submit segmentation job');
   await rerender(<p>Closed</p>);
   routes.set(SET, sampleSet());
-  const [seen, other] = ['set', 'other'].map((setId) => ({ setId, jobId: setId, predictionId: setId }));
-  const answers = [sampleAnswer({ ...seen, completed: true }), sampleAnswer(other)];
-  routes.set(QUEUE, () => answers.shift() ?? sampleAnswer({}, 500));
+  const [seen, unseen] = ['set', 'other'].map((setId) => ({ setId, jobId: setId, predictionId: setId }));
+  const responses = [sampleResponse({ ...seen, completed: true }), sampleResponse(unseen)];
+  routes.set(QUEUE, () => responses.shift() ?? sampleResponse({}, 500));
   await rerender(dialog());
   await button('Re-segment Image').click();
   await shown('Segmenting image...');
-  expect(answers).toEqual([]);
+  expect(responses).toEqual([]);
 });
 
 test.each([
@@ -288,11 +288,11 @@ test.each([
   ['failed', 'Out of paint', 'Out of paint'],
   ['censored', undefined, 'Segmentation failed'],
 ])('a job that ends as %s is reported', async (status, lastError, message) => {
-  const { host, sayEnd } = openService();
+  const { host, sendJobEnd } = openService();
   await openDialog();
   await button('Segment Image').click();
   await expect.poll(() => countSubscriptions(host)).toBe(1);
-  sayEnd('mine', { status, lastError });
+  sendJobEnd('mine', { status, lastError });
   await shown(message);
   await expect.element(button('Segment Image')).toBeEnabled();
 });
@@ -302,8 +302,8 @@ test.each([
   [QUEUE, 400, { message: 'Too plain' }, 'Too plain'],
   [QUEUE, 500, {}, 'Failed to submit segmentation job'],
   ['GET /api/credits/balance', 500, {}, 'Could not load your credit balance. Please try again.'],
-])('tells the user why no job starts when %s responds with %i', async (route, status, answer, message) => {
-  openService().routes.set(route, sampleAnswer(answer, status));
+])('tells the user why no job starts when %s responds with %i', async (route, status, body, message) => {
+  openService().routes.set(route, sampleResponse(body, status));
   await openDialog();
   await button('Segment Image').click();
   if (message) await shown(message);
@@ -317,7 +317,7 @@ test.each([
   [174, 'Top up credits'],
   [175, 'Segment Image'],
 ])('with a balance of %i units, the button says “%s”', async (credits, name) => {
-  openService().routes.set('GET /api/credits/balance', sampleAnswer({ credits }));
+  openService().routes.set('GET /api/credits/balance', sampleResponse({ credits }));
   await openDialog();
   await expect.poll(() => useCreditsStore.getState().balance).toBe(credits);
   await button(name).click();

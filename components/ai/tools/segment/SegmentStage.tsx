@@ -5,41 +5,41 @@ import { type AreaSize, IconButton, useClientSize } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { BusyOverlay } from '../BusyOverlay';
 import { EditStage } from '../EditFrame';
-import { useSourcePicture } from '../use-source-picture';
-import type { LayerPictures } from './composite';
+import { useSourceImage } from '../use-source-image';
+import type { LayerImages } from './composite';
 import type { Segmentation } from './segmentation';
 import { useComposite } from './use-composite';
 
 interface SegmentStageProps {
   readonly segmentation: Segmentation;
-  readonly pictures: LayerPictures;
+  readonly layerImages: LayerImages;
   readonly sourceImageUrl: string;
 }
 
 const UNMEASURED: AreaSize = { width: 480, height: 480 };
 
 /** Shows the image, or its visible layers once it has some. */
-export function SegmentStage({ segmentation, pictures, sourceImageUrl }: SegmentStageProps) {
+export function SegmentStage({ segmentation, layerImages, sourceImageUrl }: SegmentStageProps) {
   const t = useLanguage().t.segment;
   const area = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
   const step = useStore(segmentation.store, (state) => state.step);
   const isHistoryLoading = useStore(segmentation.store, (state) => state.isHistoryLoading);
-  const source = useSourcePicture(sourceImageUrl);
-  const composite = useComposite(segmentation, pictures, canvas);
+  const source = useSourceImage(sourceImageUrl);
+  const composite = useComposite(segmentation, layerImages, canvas);
   const size = fitFrame(useClientSize(area), composite.size ?? source.size);
   const hasLayers = step === 'layers';
 
   const busyText = () => {
     if (step === 'processing') return t.segmenting;
     if (isHistoryLoading) return t.loadingHistory;
-    return (hasLayers ? composite.isDrawing : source.isLoading) ? t.loadingPreview : null;
+    return (hasLayers ? composite.isRendering : source.isLoading) ? t.loadingPreview : null;
   };
   return (
     <EditStage footer={hasLayers && <UndoButtons segmentation={segmentation} />}>
       <div ref={area} className="absolute inset-8 flex items-center justify-center">
         <div className="checkered-large relative shrink-0 shadow-stage" style={size}>
-          {!hasLayers && source.address && <img src={source.address} alt="" className="size-full" />}
+          {!hasLayers && source.objectUrl && <img src={source.objectUrl} alt="" className="size-full" />}
           <canvas ref={canvas} hidden={!hasLayers} className="size-full" />
           <BusyOverlay text={busyText()} />
         </div>

@@ -1,13 +1,13 @@
 import { loadImageBlob } from '@/client/images/desktop-images';
-import { loadPicture } from '@/lib/utils/image/load-picture';
+import { loadImageElement } from '@/lib/utils/image/prepare-image';
 import { listVisibleLayers } from './layer-stack';
 import type { SegmentLayerRecord, SegmentLayers } from './segment-service';
 
 type Surface = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
 /** Draws layers on top of each other, and caches their pictures. */
-export class LayerPictures {
-  readonly #pictures = new Map<string, Promise<HTMLImageElement>>();
+export class LayerImages {
+  readonly #images = new Map<string, Promise<HTMLImageElement>>();
 
   /** Loads all visible layers, from the bottom up. Rejects when one of them can't be loaded. */
   load(layers: SegmentLayers): Promise<readonly HTMLImageElement[]> {
@@ -15,36 +15,36 @@ export class LayerPictures {
   }
 
   async writePng(layers: SegmentLayers): Promise<Blob> {
-    const pictures = await this.load(layers);
+    const images = await this.load(layers);
     const context = new OffscreenCanvas(1, 1).getContext('2d');
     if (!context) throw new Error('Failed to create blob');
-    drawPictures(context, pictures);
+    drawImages(context, images);
     return context.canvas.convertToBlob().catch(() => {
       throw new Error('Failed to create blob');
     });
   }
 
   #loadOne({ id, imageUrl }: SegmentLayerRecord): Promise<HTMLImageElement> {
-    const known = this.#pictures.get(id);
+    const known = this.#images.get(id);
     if (known) return known;
     const loading = loadLayer(imageUrl);
-    this.#pictures.set(id, loading);
-    loading.catch(() => this.#pictures.delete(id)); // the next attempt may succeed
+    this.#images.set(id, loading);
+    loading.catch(() => this.#images.delete(id)); // the next attempt may succeed
     return loading;
   }
 }
 
 /** Without pictures, only clears the canvas. */
-export function drawPictures(context: Surface, pictures: readonly HTMLImageElement[]): void {
+export function drawImages(context: Surface, images: readonly HTMLImageElement[]): void {
   const { canvas } = context;
-  const [first] = pictures;
+  const [first] = images;
   if (first) [canvas.width, canvas.height] = [first.naturalWidth, first.naturalHeight];
   context.clearRect(0, 0, canvas.width, canvas.height);
-  for (const picture of pictures) context.drawImage(picture, 0, 0);
+  for (const image of images) context.drawImage(image, 0, 0);
 }
 
 async function loadLayer(imageUrl: string): Promise<HTMLImageElement> {
-  const picture = await loadPicture(await loadImageBlob(imageUrl), 'Failed to load layer image');
-  URL.revokeObjectURL(picture.src);
-  return picture;
+  const image = await loadImageElement(await loadImageBlob(imageUrl), 'Failed to load layer image');
+  URL.revokeObjectURL(image.src);
+  return image;
 }

@@ -18,7 +18,7 @@ test('a layer moves to where it is dropped, whatever order the service lists the
   };
   const listed = [layer('top', 2), layer('bottom', 0), layer('middle', 1)];
   const move = (id: string, to: number) =>
-    sortByDisplayOrder(moveSegmentLayer(listed, id, to)).map((one) => [one.id, one.displayOrder].join(' '));
+    sortByDisplayOrder(moveSegmentLayer(listed, id, to)).map((entry) => [entry.id, entry.displayOrder].join(' '));
   expect(move('top', 0)).toEqual(['top 0', 'bottom 1', 'middle 2']);
   expect(move('bottom', 1)).toEqual(['middle 0', 'bottom 1', 'top 2']);
   expect(moveSegmentLayer(listed, 'top', 2)).toBe(listed);

@@ -23,7 +23,7 @@ export function moveSegmentLayer(layers: SegmentLayers, id: string, to: number):
   return stack
     .toSpliced(from, 1)
     .toSpliced(to, 0, layer)
-    .map((one, displayOrder) => ({ ...one, displayOrder }));
+    .map((entry, displayOrder) => ({ ...entry, displayOrder }));
 }
 
 /** Returns the layers to draw, from the bottom up. */

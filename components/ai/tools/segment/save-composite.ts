@@ -1,6 +1,6 @@
 import type { AccountScope } from '@/client/account/account-scope';
 import { importRemoteUrlToDesktopMaterial } from '@/client/materials/import-material';
-import type { LayerPictures } from './composite';
+import type { LayerImages } from './composite';
 import { type SegmentLayers, storeSegmentComposite } from './segment-service';
 
 export interface SavedComposite {
@@ -13,13 +13,13 @@ export interface SavedComposite {
 
 /** Merges the visible layers into one image, and stores it in the account and on this device. */
 export async function saveComposite(
-  pictures: LayerPictures,
+  layerImages: LayerImages,
   setId: string,
   layers: SegmentLayers,
   account: AccountScope,
 ): Promise<SavedComposite> {
   // The layers are drawn again because the preview may be outdated.
-  const png = await pictures.writePng(layers);
+  const png = await layerImages.writePng(layers);
   const layerIds = layers.filter(({ isDeleted }) => !isDeleted).map(({ id }) => id);
   const { imageId, imageUrl, displayName } = await storeSegmentComposite(png, setId, layerIds, account);
   const material = await importRemoteUrlToDesktopMaterial({

@@ -52,9 +52,9 @@ export async function loadSegmentSet(
   return record;
 }
 
-function parseSegmentSet(answer: unknown): SegmentSetRecord | null {
-  if (!isRecord(answer) || !isRecord(answer.set)) return null;
-  const { id, status, predictionId, jobId, numLayers, lastError } = answer.set;
+function parseSegmentSet(body: unknown): SegmentSetRecord | null {
+  if (!isRecord(body) || !isRecord(body.set)) return null;
+  const { id, status, predictionId, jobId, numLayers, lastError } = body.set;
   if (typeof id !== 'string' || typeof status !== 'string') return null;
   return {
     set: {
@@ -65,7 +65,7 @@ function parseSegmentSet(answer: unknown): SegmentSetRecord | null {
       numLayers: numberOrNull(numLayers),
       lastError: nonEmptyTextOrNull(lastError),
     },
-    layers: (Array.isArray(answer.layers) ? answer.layers : []).flatMap((layer) => parseLayer(layer) ?? []),
+    layers: (Array.isArray(body.layers) ? body.layers : []).flatMap((layer) => parseLayer(layer) ?? []),
   };
 }
 
@@ -121,10 +121,10 @@ export async function storeSegmentComposite(
   body.append('setId', setId);
   body.append('layerIds', JSON.stringify(layerIds));
   const response = await universalFetch('/api/ai/segment-composite', { method: 'POST', body, expectedNamespace });
-  const answer = await readFields(response);
-  const { imageId, imageUrl, displayName } = answer;
+  const fields = await readFields(response);
+  const { imageId, imageUrl, displayName } = fields;
   if (!response.ok || typeof imageId !== 'string' || typeof imageUrl !== 'string') {
-    throw new Error(readRefusal(answer) ?? 'Failed to save composite');
+    throw new Error(readRefusal(fields) ?? 'Failed to save composite');
   }
   return { imageId, imageUrl, displayName: nonEmptyTextOrNull(displayName) };
 }

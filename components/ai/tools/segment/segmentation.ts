@@ -91,25 +91,25 @@ export class Segmentation {
     const [running] = await this.#running;
     if (request !== this.#request) return true; // a newer request has taken over
     this.store.setState({ isHistoryLoading: false });
-    if (running) this.#await(running);
+    if (running) this.#waitFor(running);
     return running !== undefined;
   }
 
   /** Restores the newest layers of an image, if it has any. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
-      const ask = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
+      const fetchSet = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
       const load = async (id: string) => {
         try {
-          return await ask(id);
+          return await fetchSet(id);
         } catch (error) {
           if (error instanceof MissingSegmentSet) throw error;
           await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
-          return ask(id);
+          return fetchSet(id);
         }
       };
       const formerIds = await findFormerImageIds(this.account.expectedNamespace, sourceImageId);
-      const loading = formerIds.reduce((former, id) => former.catch(() => load(id)), load(sourceImageId));
+      const loading = formerIds.reduce((previous, id) => previous.catch(() => load(id)), load(sourceImageId));
       return loading.catch((error) => {
         console.debug('No existing segmentation set found for source image:', error);
         return null;
@@ -154,7 +154,7 @@ export class Segmentation {
         seen: [...this.#seenSetIds],
         onEnd: this.#handleEnd,
       });
-      if (request === this.#request && job) this.#await(job);
+      if (request === this.#request && job) this.#waitFor(job);
     } catch (error) {
       if (isTooExpensive(error)) onOpenCreditsDialog();
       else this.store.setState({ error: describeToolError(error, this.#texts, NO_REASON) });
@@ -236,7 +236,7 @@ export class Segmentation {
     return true;
   }
 
-  #await({ predictionId, setId, choice: { numLayers } }: RunningJob): void {
+  #waitFor({ predictionId, setId, choice: { numLayers } }: RunningJob): void {
     const count = typeof numLayers === 'number' && { numLayers };
     this.store.setState({ step: 'processing', predictionId, setId: setId ?? null, ...count });
   }

@@ -1,12 +1,12 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { AreaSize } from '@/components/ui';
-import { drawPictures, type LayerPictures } from './composite';
+import { drawImages, type LayerImages } from './composite';
 import type { Segmentation } from './segmentation';
 
 interface Composite {
   /** Set until the first drawing has ended. */
-  readonly isDrawing: boolean;
+  readonly isRendering: boolean;
   readonly size: AreaSize | null;
 }
 
@@ -15,34 +15,34 @@ interface Composite {
  */
 export function useComposite(
   { store }: Segmentation,
-  pictures: LayerPictures,
+  layerImages: LayerImages,
   canvas: RefObject<HTMLCanvasElement | null>,
 ): Composite {
   const layers = useStore(store, (state) => (state.step === 'layers' ? state.layers : null));
-  const [composite, setComposite] = useState<Composite>({ isDrawing: true, size: null });
+  const [composite, setComposite] = useState<Composite>({ isRendering: true, size: null });
 
   useEffect(() => {
-    if (!layers) return setComposite({ isDrawing: true, size: null });
+    if (!layers) return setComposite({ isRendering: true, size: null });
     let isNewest = true;
     const draw = async () => {
       try {
-        const loaded = await pictures.load(layers);
+        const loaded = await layerImages.load(layers);
         const context = canvas.current?.getContext('2d');
         if (!isNewest || !context) return;
-        drawPictures(context, loaded);
+        drawImages(context, loaded);
         const [first] = loaded;
         const size = first && { width: first.naturalWidth, height: first.naturalHeight };
-        setComposite((last) => ({ isDrawing: false, size: last.size ?? size ?? null }));
+        setComposite((last) => ({ isRendering: false, size: last.size ?? size ?? null }));
       } catch (error) {
         console.error('Failed to render composite preview:', error);
-        if (isNewest) setComposite((last) => ({ ...last, isDrawing: false }));
+        if (isNewest) setComposite((last) => ({ ...last, isRendering: false }));
       }
     };
     void draw();
     return () => {
       isNewest = false;
     };
-  }, [layers, pictures, canvas]);
+  }, [layers, layerImages, canvas]);
 
   return composite;
 }

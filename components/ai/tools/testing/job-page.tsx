@@ -1,8 +1,8 @@
 // A page whose fake host plays the service and its jobs, for tests of the dialogs that order jobs there.
 import type { ReactNode } from 'react';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
-import { type FakeAnswers, type FakeHost, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleAnswer, sampleMaterial, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { type FakeHost, type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
+import { sampleMaterial, sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { AiJobSocketPhase, AiJobSocketState } from '@/desktop/shared/ai-jobs';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
@@ -12,18 +12,19 @@ import { useToast } from '@/stores/toast';
 
 const state = (phase: AiJobSocketPhase): AiJobSocketState => ({ phase, updatedAt: 1 });
 
-type Answer = RemoteApiResponse | ((request: RemoteApiRequest) => RemoteApiResponse | Promise<RemoteApiResponse>);
+type RouteResponse =
+  RemoteApiResponse | ((request: RemoteApiRequest) => RemoteApiResponse | Promise<RemoteApiResponse>);
 
 export interface JobPage {
   readonly host: FakeHost;
   /** The service's responses by method and path. Other requests get a 404. */
-  readonly routes: Map<string, Answer>;
+  readonly routes: Map<string, RouteResponse>;
   /** The requests so far, as "POST /api/upload". */
   readonly listRequests: () => readonly string[];
   /** Returns the JSON that was last sent to a route. */
   readonly readSent: (route: string) => unknown;
   /** Sends the socket's message about the end of a job. */
-  readonly sayEnd: (
+  readonly sendJobEnd: (
     predictionId: string,
     fields: { readonly status: string; readonly [field: string]: unknown },
   ) => void;
@@ -32,11 +33,11 @@ export interface JobPage {
 const getRoute = ({ method, url }: RemoteApiRequest) => `${method} ${url.replace(/\?.*/, '')}`;
 
 /** Opens a page where the user "ada" is signed in and has 5 credits. `isConnected` is the state of the socket. */
-export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): JobPage {
+export function openJobPage(isConnected: boolean, responses: FakeResponses = {}): JobPage {
   const phase = isConnected ? 'connected' : 'closed';
-  const routes = new Map<string, Answer>([
-    ['GET /api/credits/balance', sampleAnswer({ credits: 500 })],
-    ['GET /api/user/preferences', sampleAnswer({ preferences: {} })],
+  const routes = new Map<string, RouteResponse>([
+    ['GET /api/credits/balance', sampleResponse({ credits: 500 })],
+    ['GET /api/user/preferences', sampleResponse({ preferences: {} })],
   ]);
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
@@ -49,10 +50,10 @@ export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): Jo
     'aiJobs.subscribe': state(phase),
     'aiJobs.unsubscribe': state(phase),
     'api.request': (request) => {
-      const answer = routes.get(getRoute(request)) ?? sampleAnswer({}, 404);
-      return typeof answer === 'function' ? answer(request) : answer;
+      const response = routes.get(getRoute(request)) ?? sampleResponse({}, 404);
+      return typeof response === 'function' ? response(request) : response;
     },
-    ...answers,
+    ...responses,
   });
   useSessionStore.getState().setSession(sampleSession('ada'));
   const listCalls = () => host.calls('api.request').map(([request]) => request);
@@ -64,7 +65,7 @@ export function openJobPage(isConnected: boolean, answers: FakeAnswers = {}): Jo
       const body = listCalls().findLast((request) => getRoute(request) === route)?.body;
       return body?.kind === 'text' ? JSON.parse(body.text) : body;
     },
-    sayEnd: (predictionId, fields) =>
+    sendJobEnd: (predictionId, fields) =>
       host.send('aiJobs.onMessage', {
         type: `prediction_${fields.status}`,
         predictionId,

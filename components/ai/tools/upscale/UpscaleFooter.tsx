@@ -33,13 +33,13 @@ export function UpscaleFooter({
   onOpenCreditsDialog,
 }: UpscaleFooterProps) {
   const t = useLanguage().t.upscale;
-  const news = result === 'new' ? t.success : t.existingUpscale;
+  const message = result === 'new' ? t.success : t.existingUpscale;
   return (
     <>
       {result && (
         <Notice variant="success">
-          <p className="font-medium">{news.title}</p>
-          <p className="text-fg-muted">{news.description}</p>
+          <p className="font-medium">{message.title}</p>
+          <p className="text-fg-muted">{message.description}</p>
         </Notice>
       )}
       {error && <Notice>{error}</Notice>}

@@ -2,7 +2,7 @@ import type { AreaSize } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { BusyOverlay } from '../BusyOverlay';
 import { EditStage } from '../EditFrame';
-import { ReducedPicture } from './ReducedPicture';
+import { ReducedImage } from './ReducedImage';
 import { UpscaleCompareSlider } from './UpscaleCompareSlider';
 
 interface UpscaleStageProps {
@@ -22,7 +22,7 @@ export function UpscaleStage({ sourceImageUrl, size, resultUrl, isUpscaling }: U
   const { width, height } = size ?? UNKNOWN;
   const ratio = width / height || 1;
   const frameWidth = `min(${FRAME * Math.min(1, ratio)}px, 100cqw, ${100 * ratio}cqh)`;
-  const original = size && <ReducedPicture src={sourceImageUrl} alt={t.preview.original} size={size} />;
+  const original = size && <ReducedImage src={sourceImageUrl} alt={t.preview.original} size={size} />;
   return (
     <EditStage>
       <div className="@container-size absolute inset-8 flex items-center justify-center">
@@ -34,7 +34,7 @@ export function UpscaleStage({ sourceImageUrl, size, resultUrl, isUpscaling }: U
             <UpscaleCompareSlider
               key={resultUrl}
               original={original}
-              upscaled={<ReducedPicture src={resultUrl} alt={t.preview.upscaled} size={size ?? UNKNOWN} />}
+              upscaled={<ReducedImage src={resultUrl} alt={t.preview.upscaled} size={size ?? UNKNOWN} />}
             />
           ) : (
             original

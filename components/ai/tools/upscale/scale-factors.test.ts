@@ -15,10 +15,10 @@ test.each([
   ['topaz-upscale', null, null, ['2', '4'], '2'],
   ['real-esrgan', 1440, '3', ['2', '3', '4'], '3'],
   ['recraft-crisp-upscale', 1000, '2', null, null],
-])('with %s, an image of %s px and the chosen factor %s can be enlarged by %j', (id, side, wished, allowed, factor) => {
+])('with %s, an image of %s px and the chosen factor %s can be enlarged by %j', (id, side, chosen, allowed, factor) => {
   const size = side === null ? null : { width: side, height: 10 };
   expect(listAllowedFactors(get(id), size)).toEqual(allowed);
-  expect(chooseFactor(get(id), allowed, wished)).toBe(factor);
+  expect(chooseFactor(get(id), allowed, chosen)).toBe(factor);
 });
 
 test('a model may accept only smaller images', () => {

@@ -2,7 +2,7 @@ import type { AreaSize } from '@/components/ui';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 
 /** The longer side of the largest image that the service makes, in pixels. */
-const LARGEST_SIDE = 16_384;
+const MAX_SIDE = 16_384;
 
 /** "x2" and "2" are the same. */
 const parseScaleFactor = (factor: string): number => Number.parseInt(factor.replace('x', ''), 10);
@@ -19,16 +19,16 @@ export const isTooLargeFor = ({ maxInputResolution }: AiUpscaleModel, size: Area
 export function listAllowedFactors({ scaleFactors }: AiUpscaleModel, size: AreaSize | null): readonly string[] | null {
   if (!scaleFactors || !size) return scaleFactors;
   // Only the service can judge factors that aren't numbers.
-  return scaleFactors.filter((factor) => !(parseScaleFactor(factor) * getLongerSide(size) > LARGEST_SIDE));
+  return scaleFactors.filter((factor) => !(parseScaleFactor(factor) * getLongerSide(size) > MAX_SIDE));
 }
 
 /** Returns the chosen or default factor if it is allowed, else the largest allowed one. Null when there is none. */
 export function chooseFactor(
   { defaultScaleFactor }: AiUpscaleModel,
   allowed: readonly string[] | null,
-  wished: string | null,
+  chosen: string | null,
 ): string | null {
-  const factor = wished ?? defaultScaleFactor;
+  const factor = chosen ?? defaultScaleFactor;
   if (!allowed || (factor !== null && allowed.includes(factor))) return allowed && factor;
   return allowed.reduce<string | null>(
     (largest, next) => (largest && parseScaleFactor(largest) >= parseScaleFactor(next) ? largest : next),

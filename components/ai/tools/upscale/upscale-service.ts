@@ -24,11 +24,11 @@ export async function loadUpscaleHistory(
   sourceImageId: string,
   expectedNamespace: StorageNamespace,
 ): Promise<readonly UpscaleHistoryEntry[]> {
-  const address = `/api/ai/upscale-history?${new URLSearchParams({ sourceImageId })}`;
-  const response = await universalFetch(address, { cache: 'no-store', expectedNamespace });
+  const url = `/api/ai/upscale-history?${new URLSearchParams({ sourceImageId })}`;
+  const response = await universalFetch(url, { cache: 'no-store', expectedNamespace });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  const answer: unknown = await response.json();
-  const entries = isRecord(answer) && Array.isArray(answer.upscales) ? answer.upscales : [];
+  const body: unknown = await response.json();
+  const entries = isRecord(body) && Array.isArray(body.upscales) ? body.upscales : [];
   return entries.flatMap((entry) => parseEntry(entry) ?? []);
 }
 

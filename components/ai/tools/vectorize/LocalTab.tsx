@@ -73,16 +73,16 @@ function TraceSliderRow({ slider, value, disabled, onChange }: TraceSliderRowPro
   const t = useLanguage().t.vectorize.params;
   const { name, unit, ...limits } = slider;
   // The slider in use stays enabled because disabling it would end the drag and take away the keyboard focus.
-  const [isInHand, setIsInHand] = useState(false);
+  const [isFocused, setIsFocused] = useState(false);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the slider's focus
-    <div title={t[`${name}Desc`]} onFocus={() => setIsInHand(true)} onBlur={() => setIsInHand(false)}>
+    <div title={t[`${name}Desc`]} onFocus={() => setIsFocused(true)} onBlur={() => setIsFocused(false)}>
       <SliderRow
         label={t[name]}
         labelClassName="w-30"
         {...limits}
         value={value}
-        disabled={disabled && !isInHand}
+        disabled={disabled && !isFocused}
         onChange={onChange}
       >
         <Readout className="w-11" value={slider.step ? value.toFixed(1) : value} unit={unit} />

@@ -106,8 +106,7 @@ async function uploadIcon(
   const source = await loadRenderSource(sourceImageUrl);
   const icon = await generateIconPNG(source, SIZE, processingOptions, 1, 'png', false);
   const response = await sendTemporaryFile(icon, 'source.png', expectedNamespace);
-  const answer: unknown = response.ok ? await response.json() : null;
-  if (!isRecord(answer) || typeof answer.r2Key !== 'string')
-    throw new Error('Failed to upload image for AI processing');
-  return answer.r2Key;
+  const body: unknown = response.ok ? await response.json() : null;
+  if (!isRecord(body) || typeof body.r2Key !== 'string') throw new Error('Failed to upload image for AI processing');
+  return body.r2Key;
 }

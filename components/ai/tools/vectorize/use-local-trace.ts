@@ -22,8 +22,8 @@ export function useLocalTrace(
   const [trace, setTrace] = useState<LocalTrace>({ svg: null, isTracing: false, hasFailed: false });
 
   useEffect(() => {
-    const change = new AbortController();
-    const { signal } = change;
+    const controller = new AbortController();
+    const { signal } = controller;
     const run = async () => {
       setTrace(({ svg }) => ({ svg, isTracing: true, hasFailed: false }));
       try {
@@ -43,7 +43,7 @@ export function useLocalTrace(
     const timer = setTimeout(run, DELAY_MS);
     return () => {
       clearTimeout(timer);
-      change.abort();
+      controller.abort();
     };
   }, [sourceImageUrl, processingOptions, settings]);
 
@@ -54,10 +54,10 @@ const SIZE = 512;
 /** With fewer pixels, letters and small circles get dents. */
 const LOGO_SIZE = 1024;
 /** Logos have dozens of shapes. Photos have hundreds or thousands, and more pixels make them slow, but no better. */
-const MOST_LOGO_SHAPES = 200;
+const MAX_LOGO_SHAPES = 200;
 
 async function traceIcon(traceAt: (size: number) => Promise<string>): Promise<string> {
   const svg = await traceAt(SIZE);
   const shapes = svg.split('<path').length - 1;
-  return shapes > MOST_LOGO_SHAPES ? svg : traceAt(LOGO_SIZE);
+  return shapes > MAX_LOGO_SHAPES ? svg : traceAt(LOGO_SIZE);
 }

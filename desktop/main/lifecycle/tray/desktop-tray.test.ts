@@ -16,7 +16,7 @@ const describe = (menu: readonly MenuItem[] = []) =>
   });
 
 const click = (menu: readonly MenuItem[] = [], label: string) => {
-  const item = menu.find((one) => 'label' in one && one.label === label);
+  const item = menu.find((entry) => 'label' in entry && entry.label === label);
   if (item && 'click' in item) item.click?.();
 };
 

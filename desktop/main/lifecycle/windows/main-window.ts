@@ -75,7 +75,7 @@ function createMainWindow(host: DesktopHost, { showOnReady = true }: MainWindowO
   registerDevToolsShortcuts(window, host.shell.app.platform);
   registerDesktopExternalNavigation(host.shell, window);
   registerDesktopWindowLogging(window);
-  followMainWindow(host, window);
+  registerWindowEvents(host, window);
   host.isMainWindowUnseen = !showOnReady;
   host.hasOpenedMainWindow ||= showOnReady;
   host.mainWindow = window;
@@ -83,14 +83,14 @@ function createMainWindow(host: DesktopHost, { showOnReady = true }: MainWindowO
   return window;
 }
 
-function tellOfLostWindow({ shell }: DesktopHost, error: unknown): void {
+function showWindowFailure({ shell }: DesktopHost, error: unknown): void {
   const message = 'Glimbra could not open its window';
   shell.dialogs
     .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message, detail: describeFailure(error) })
     .catch((failure: unknown) => console.warn('Nobody could be told:', failure));
 }
 
-function followMainWindow(host: DesktopHost, window: ShellWindow): void {
+function registerWindowEvents(host: DesktopHost, window: ShellWindow): void {
   const { page } = window;
   window.on('close', (event) => {
     if (host.isQuitting) return;
@@ -104,8 +104,8 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   });
   window.on('failed', (error) => {
     if (!window.isVisible) return; // only an agent uses it, and its tool call fails with an error
-    const mayGoOn = host.hasShownPage || !shouldStartWithMainWindow();
-    if (mayGoOn && canKeepRunningInTray(host)) tellOfLostWindow(host, error);
+    const canContinue = host.hasShownPage || !shouldStartWithMainWindow();
+    if (canContinue && canKeepRunningInTray(host)) showWindowFailure(host, error);
     else endHostWithMessage(host, error);
   });
   watchUnresponsivePage(host, window, () => {
@@ -144,8 +144,8 @@ function followMainWindow(host: DesktopHost, window: ShellWindow): void {
   });
   page.on('process-gone', () => {
     cancelSuccessTimer(host);
-    host.hasPageDied = true;
-    host.rendererTools.markRendererDiedById(page.id);
+    host.hasPageCrashed = true;
+    host.rendererTools.markRendererCrashedById(page.id);
   });
   page.on('navigated', ({ isSameDocument }) => {
     if (isSameDocument) return;

@@ -19,13 +19,13 @@ it('only sends the device id to the service', async () => {
   const named = { 'X-Glimbra-Desktop-Device-Id': 'dev_1' };
   expect(hook.origin).toBe(SERVICE);
   expect(hook.beforeRequest(`${SERVICE}/api/materials?x=1`)).toEqual(named);
-  for (const address of [
+  for (const url of [
     `${SERVICE}/api/auth/desktop/refresh-session`,
     `${SERVICE}/apis`,
     'https://glimbra.example.evil/api/materials',
     'no address',
   ]) {
-    expect(hook.beforeRequest(address)).toEqual({});
+    expect(hook.beforeRequest(url)).toEqual({});
   }
   store.continueAsGuest();
   expect(hook.beforeRequest(`${SERVICE}/api/materials`)).toEqual({});

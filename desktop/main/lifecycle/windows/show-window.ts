@@ -4,10 +4,10 @@ import { cancelHiddenMainWindowCleanup } from './hidden-window';
 import { waitForRendererTools } from './tool-calls';
 
 export async function showMainWindow(host: DesktopHost, window: ShellWindow): Promise<void> {
-  keepForUser(host);
+  markOpenedByUser(host);
   if (host.isMainWindowUnseen) await waitForRendererTools(host);
   if (host.isQuitting || window.isDestroyed) return;
-  keepForUser(host);
+  markOpenedByUser(host);
   window.setSkipTaskbar(false);
   if (window.isMinimized) window.restore();
   const shown = window.show();
@@ -16,7 +16,7 @@ export async function showMainWindow(host: DesktopHost, window: ShellWindow): Pr
   await shown; // messages sent earlier would be lost if the page has to reload
 }
 
-function keepForUser(host: DesktopHost): void {
+function markOpenedByUser(host: DesktopHost): void {
   cancelHiddenMainWindowCleanup(host);
   host.canCleanupHiddenMainWindow = false;
   host.isMainWindowOpenedByUser = true;

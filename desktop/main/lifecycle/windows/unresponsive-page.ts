@@ -7,21 +7,21 @@ type Choice = 'wait' | 'restart' | 'close';
 
 const BUTTONS = ['Wait', 'Restart the Page', 'Close'] as const;
 const CHOICES: readonly Choice[] = ['wait', 'restart', 'close'];
-const ASK_AGAIN_MS = 60_000;
+const REPEAT_DELAY_MS = 60_000;
 /** How often to check whether a hidden window is on screen again. */
-const LOOK_AGAIN_MS = 3000;
+const POLL_MS = 3000;
 
 /** Repeats the question until the page responds, or until the user chooses "Close", which calls `close`. */
 export function watchUnresponsivePage(host: DesktopHost, window: ShellWindow, close: () => void): void {
   window.on('unresponsive', async () => {
-    const isBack = new AbortController();
-    window.once('responsive', () => isBack.abort());
-    window.once('closed', () => isBack.abort());
-    while (!isBack.signal.aborted) {
+    const controller = new AbortController();
+    window.once('responsive', () => controller.abort());
+    window.once('closed', () => controller.abort());
+    while (!controller.signal.aborted) {
       const hasUser = window.isOnScreen;
       if (hasUser && (await confirmClosingUnresponsivePage(host, window))) return close();
-      const pause = hasUser ? ASK_AGAIN_MS : LOOK_AGAIN_MS;
-      await wait(pause, null, { signal: isBack.signal, ref: false }).catch(() => {});
+      const pause = hasUser ? REPEAT_DELAY_MS : POLL_MS;
+      await wait(pause, null, { signal: controller.signal, ref: false }).catch(() => {});
     }
   });
 }
@@ -35,8 +35,11 @@ export async function confirmClosingUnresponsivePage(host: DesktopHost, window: 
 }
 
 async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean> {
-  const isOver = new AbortController();
-  const stops = [window.once('responsive', () => isOver.abort()), window.once('closed', () => isOver.abort())];
+  const controller = new AbortController();
+  const subscriptions = [
+    window.once('responsive', () => controller.abort()),
+    window.once('closed', () => controller.abort()),
+  ];
   const question = shell.dialogs.showMessage(
     {
       type: 'warning',
@@ -46,7 +49,7 @@ async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean
       buttons: BUTTONS,
       defaultButton: 0,
       cancelButton: 0,
-      signal: isOver.signal,
+      signal: controller.signal,
     },
     window,
   );
@@ -54,9 +57,9 @@ async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean
     console.warn('[Desktop] Nobody could be asked about a page that does not respond:', error);
     return null;
   });
-  for (const stop of stops) stop();
+  for (const unsubscribe of subscriptions) unsubscribe();
   const choice = answer === null ? null : CHOICES[answer];
-  if (choice === 'wait' && !isOver.signal.aborted) window.stayOpen();
+  if (choice === 'wait' && !controller.signal.aborted) window.stayOpen();
   if (choice === 'restart') window.page.restart();
   return choice === 'close';
 }

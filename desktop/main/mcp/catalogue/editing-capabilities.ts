@@ -7,7 +7,7 @@ import { getTools } from './tools';
 
 const describe = (...names: readonly string[]): readonly string[] =>
   names.map((name) => {
-    const tool = getTools().find((one) => one.name === `glimbra_${name}`);
+    const tool = getTools().find((candidate) => candidate.name === `glimbra_${name}`);
     return `glimbra_${name}: ${tool?.description.split(/(?<=\.) /)[0] ?? ''}`;
   });
 

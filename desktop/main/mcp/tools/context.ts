@@ -38,7 +38,7 @@ export const readOffset = ({ offset }: ToolArguments): number =>
 
 export function requireText(args: ToolArguments, names: readonly string[], message: string): readonly string[] {
   const texts = names.map((name) => nonEmptyText(args[name]));
-  if (texts.some((one) => one === undefined)) throw new ToolFailure('invalid_request', message);
+  if (texts.some((text) => text === undefined)) throw new ToolFailure('invalid_request', message);
   return texts as readonly string[];
 }
 

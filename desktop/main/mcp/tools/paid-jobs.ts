@@ -1,7 +1,7 @@
 // Tools that queue work on the service. All of them cost credits.
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { CLOUD_KINDS, readCloudKind } from '@/lib/materials/kinds';
-import { getAddressedMaterialId } from '@/lib/materials/material-address';
+import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
 import { getJobEnd } from '@/lib/operations/job-states';
 import { toDataKey } from '@/lib/utils/data-key';
 import { hashText } from '@/lib/utils/hash-text';
@@ -26,19 +26,20 @@ function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference'
 function resolveReferences({ referenceImages }: ToolArguments, context: ToolContext): ToolArguments {
   if (!Array.isArray(referenceImages)) return {};
   const resolve = (url: unknown) => {
-    const materialId = getAddressedMaterialId(String(url));
+    const materialId = getMaterialIdFromUrl(String(url));
     return materialId ? resolveSyncedMaterial(materialId, 'reference', context)?.remoteUrl : url;
   };
   return { referenceImages: referenceImages.map(resolve) };
 }
 
-const OF_GUEST = 'Nobody is signed in to Glimbra: ask the user to do so first.';
-const OF_USER = 'Glimbra syncs new images by itself, unless its user has turned that off: try again in a few seconds.';
+const GUEST_HINT = 'Nobody is signed in to Glimbra: ask the user to do so first.';
+const USER_HINT =
+  'Glimbra syncs new images by itself, unless its user has turned that off: try again in a few seconds.';
 
 const localOnly = (material: DesktopMaterial, role: string, isGuest: boolean) =>
   new ToolFailure(
     'material_not_synced',
-    `This Desktop material is local-only. Sync it to cloud first, or provide ${role}ImageId/${role}ImageR2Key directly. ${isGuest ? OF_GUEST : OF_USER}`,
+    `This Desktop material is local-only. Sync it to cloud first, or provide ${role}ImageId/${role}ImageR2Key directly. ${isGuest ? GUEST_HINT : USER_HINT}`,
     { material },
   );
 
@@ -53,7 +54,7 @@ const NO_SOURCE = 'materialId, sourceImageId, or sourceImageR2Key is required';
 
 const remoteAiGenerateTool: HostTool = async (args, context) => {
   const { count, requestId, ...body } = args;
-  const { maxCredits: _, ...wish } = args; // a retry with a higher limit is still the same order
+  const { maxCredits: _, ...orderedArgs } = args; // a retry with a higher limit is still the same order
   const numImages = body.numImages ?? numberOrUndefined(count);
   const meta = describeGeneration(args);
   const described = meta && {
@@ -62,31 +63,31 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
     subUsage: meta.subUsage,
     styles: meta.styles,
   };
-  const answer = await remoteAiQueueTool(context, 'glimbra_ai_generate', '/api/ai/queue', {
+  const result = await remoteAiQueueTool(context, 'glimbra_ai_generate', '/api/ai/queue', {
     ...body,
     ...resolveReferences(args, context),
     ...(numImages !== undefined && { numImages }),
     ...described,
     // For a known id, the service returns the first job even if the arguments differ, so they become part of the id.
-    ...(requestId !== undefined && { requestId: await hashText(toDataKey(wish)) }),
+    ...(requestId !== undefined && { requestId: await hashText(toDataKey(orderedArgs)) }),
   });
-  const isFailed = requestId !== undefined && !answer.isError && (await hasFailed(answer.structuredContent, context));
-  return isFailed ? toolError('job_failed', FAILED_JOB, { jobId: answer.structuredContent?.jobId }) : answer;
+  const isFailed = requestId !== undefined && !result.isError && (await hasFailed(result.structuredContent, context));
+  return isFailed ? toolError('job_failed', FAILED_JOB, { jobId: result.structuredContent?.jobId }) : result;
 };
 
 const FAILED_JOB =
   'The job of this requestId has failed: glimbra_ai_get_job tells why. To try again, call the tool with a new requestId.';
 
 /** False when the job's status can't be read: the order itself was accepted. */
-async function hasFailed(ordered: ToolArguments | undefined, context: ToolContext): Promise<boolean> {
+async function hasFailed(order: ToolArguments | undefined, context: ToolContext): Promise<boolean> {
   try {
     const { data } = await requestService(
       context,
       'GET',
-      `/api/ai/jobs?jobIds=${encodeURIComponent(String(ordered?.jobId))}`,
+      `/api/ai/jobs?jobIds=${encodeURIComponent(String(order?.jobId))}`,
     );
     const jobs = isRecord(data) && Array.isArray(data.jobs) ? data.jobs : [];
-    return jobs.some((job) => isRecord(job) && job.jobId === ordered?.jobId && getJobEnd(job.status) === 'failed');
+    return jobs.some((job) => isRecord(job) && job.jobId === order?.jobId && getJobEnd(job.status) === 'failed');
   } catch {
     return false;
   }

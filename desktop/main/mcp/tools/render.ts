@@ -58,8 +58,8 @@ async function resolveRenderSourceImage(
   if (!url) throw createNoImageError(context);
   if (!url.startsWith('blob:')) return prepareSourceImage(context, url);
   // Only the editor's page can read a blob URL.
-  const answer = await context.callRendererTool('glimbra_resolve_current_source', {}).catch(() => null);
-  const dataUrl = answer?.isError ? undefined : answer?.structuredContent?.dataUrl;
+  const result = await context.callRendererTool('glimbra_resolve_current_source', {}).catch(() => null);
+  const dataUrl = result?.isError ? undefined : result?.structuredContent?.dataUrl;
   return typeof dataUrl === 'string' && dataUrl.startsWith('data:') ? dataUrl : url;
 }
 

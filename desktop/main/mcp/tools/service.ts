@@ -7,7 +7,7 @@ import { createAIQueuedEvent, withDesktopPaywallGuidance } from '../queued-jobs'
 import { type ToolArguments, textToolResult, toolError } from '../results';
 import { guardAccount, responseArrayBufferToJson, type ToolContext, ToolFailure } from './context';
 
-export interface ServiceAnswer {
+export interface ServiceResult {
   readonly isOk: boolean;
   readonly data: unknown;
 }
@@ -17,7 +17,7 @@ export async function requestService(
   method: string,
   url: string,
   body?: object,
-): Promise<ServiceAnswer & { readonly response: RemoteApiResponse }> {
+): Promise<ServiceResult & { readonly response: RemoteApiResponse }> {
   const response = await remoteApi.request({
     url,
     method,
@@ -54,7 +54,7 @@ class ServiceRefusal extends ToolFailure {
   }
 }
 
-const NO_ANSWER =
+const NO_RESPONSE =
   'Glimbra gave no clear answer, and may have started the job. Call the tool again with the same arguments within ten minutes: a job that was started is returned then, not charged again.';
 
 const OTHER_ACCOUNT =
@@ -85,10 +85,14 @@ export async function remoteAiQueueTool(
   const isSameAccount = store.getActiveNamespace() === namespace;
   if (outcome.kind === 'lost') {
     return isSameAccount
-      ? toolError('no_answer', NO_ANSWER, { serviceAnswer: data })
+      ? toolError('no_answer', NO_RESPONSE, { serviceAnswer: data })
       : toolError('account_changed', OTHER_ACCOUNT);
   }
-  const event = createAIQueuedEvent(tool, outcome.isEarlier ? { ...data, creditsRemaining: undefined } : data, body);
+  const event = createAIQueuedEvent(
+    tool,
+    outcome.mayBeRepeated ? { ...data, creditsRemaining: undefined } : data,
+    body,
+  );
   // The editor tracks only jobs of the account that is signed in.
   if (event && isSameAccount) notifyAIQueued(event);
   return textToolResult(data);

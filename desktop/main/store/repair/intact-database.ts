@@ -18,7 +18,7 @@ const PARTS = ['-wal', '-shm', ''];
 
 const nameBeside = (path: string, role: string) => path.replace(/\.sqlite$/, `-${role}.sqlite`);
 export const getSafetyCopyPath = (path: string): string => nameBeside(path, 'copy');
-const getSuspicionPath = (path: string) => `${path}-suspect`;
+const getCheckMarkerPath = (path: string) => `${path}-suspect`;
 const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0;
 
 /** Opens a database with all tables. `assetsPath` is the folder of the images. */
@@ -37,14 +37,14 @@ export function openIntactDatabase(path: string, assetsPath: string): Connection
 
 /** Makes the next start check the whole file. */
 export function requestIntegrityCheck(path: string): void {
-  writeFileSync(getSuspicionPath(path), '');
+  writeFileSync(getCheckMarkerPath(path), '');
 }
 
 /** Checks the whole file only when the last host was killed or couldn't read all of it. */
 function openMain(path: string): Connection {
-  const suspicion = getSuspicionPath(path);
-  const db = openWithTables(path, existsSync(suspicion) || sizeOf(`${path}-wal`) > 0);
-  rmSync(suspicion, { force: true });
+  const checkMarker = getCheckMarkerPath(path);
+  const db = openWithTables(path, existsSync(checkMarker) || sizeOf(`${path}-wal`) > 0);
+  rmSync(checkMarker, { force: true });
   return db;
 }
 

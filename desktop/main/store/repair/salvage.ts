@@ -5,7 +5,7 @@ import { isDamage } from './damage';
 
 type Row = Readonly<Record<string, unknown>>;
 
-const HIGHEST_STEP = 2 ** 40;
+const MAX_STEP = 2 ** 40;
 const ROW_ID = 'salvaged_row_id';
 
 class IncompleteTable extends Error {}
@@ -74,12 +74,12 @@ function prepareSelect(damaged: Connection, table: string): RowsAfter | null {
 type RowsAfter = Database.Statement<[number], Row>;
 
 /** Returns false when some rows could not be read. */
-function readRows(select: RowsAfter, take: (row: Row) => void): boolean {
+function readRows(select: RowsAfter, onRow: (row: Row) => void): boolean {
   let isWhole = true;
   for (let last: number | null = 0; last !== null; ) {
     try {
       for (const row of select.iterate(last)) {
-        take(row);
+        onRow(row);
         last = Math.max(last, Number(row[ROW_ID])); // damaged pages have rows with id 0: the loop would never end
       }
       return isWhole;
@@ -97,7 +97,7 @@ function skipGap(select: RowsAfter, last: number): number | null {
   let step = 1;
   while (!canReadAfter(select, last + step)) {
     step *= 2;
-    if (step > HIGHEST_STEP) return null;
+    if (step > MAX_STEP) return null;
   }
   let unreadable = last + Math.floor(step / 2);
   let readable = last + step;

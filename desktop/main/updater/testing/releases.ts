@@ -38,8 +38,8 @@ export const openInstallation = (
   folder: string,
   version: string,
   signingKey: KeyObject,
-  isWatched = false,
-): Installation => new Installation(folder, { version, updateKey: toUpdateKey(signingKey) }, isWatched);
+  isTrialProcess = false,
+): Installation => new Installation(folder, { version, updateKey: toUpdateKey(signingKey) }, isTrialProcess);
 
 /** Replaces the release that the feed has offered before. */
 export async function publishTestRelease(feed: string, version: string, signingKey: KeyObject): Promise<void> {

@@ -5,7 +5,7 @@ import { FakeShell } from '@/desktop/shell/testing/fake-shell';
 import { Installation } from '../installation';
 import { UpdateClient } from '../update-client';
 
-const tell = (step: string) => () => {
+const print = (step: string) => () => {
   writeSync(1, `${step}\n`);
 };
 
@@ -14,17 +14,17 @@ export async function update(folder: string, updateKey: string, feedUrl: string)
   const client = new UpdateClient(
     { app: new FakeShell().app, installation, feedUrl, channel: null, autoDownload: true },
     {
-      checking: tell('checking'),
-      available: tell('available'),
-      notAvailable: tell('not available'),
-      progress: ({ percent }) => percent === 100 && tell('loaded')(),
-      downloaded: tell('downloaded'),
+      checking: print('checking'),
+      available: print('available'),
+      notAvailable: print('not available'),
+      progress: ({ percent }) => percent === 100 && print('loaded')(),
+      downloaded: print('downloaded'),
       failed: (error) => console.error(error),
     },
   );
   const { download } = await client.check();
   await download;
   await client.quitAndInstall(false);
-  tell('installed')();
+  print('installed')();
   await setTimeout(10_000); // until the test kills the process
 }

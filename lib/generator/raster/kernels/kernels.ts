@@ -1,7 +1,7 @@
 // The expensive pixel loops as WebAssembly, which is fast from the first call and compiled once for all workers. The
 // source is in `assembly`. The hand-written kernels scale a drawing to all icon sizes in less than half the time of
 // Pica, the reference in the tests.
-import type { PixelImage, Place, Size } from '../recipes';
+import type { PixelImage, Placement, Size } from '../recipes';
 import initialize from './kernels.wasm?init';
 
 interface KernelExports extends WebAssembly.Exports {
@@ -73,7 +73,7 @@ export class ImageKernels {
   private readonly kernels: KernelExports;
   private readonly start: number;
   /** The last scaled drawing. It stays at the start of the memory because the next size is usually made from it. */
-  private drawing: PixelImage | undefined;
+  private baseIcon: PixelImage | undefined;
 
   private constructor(kernels: KernelExports) {
     this.kernels = kernels;
@@ -86,14 +86,14 @@ export class ImageKernels {
   }
 
   /** Scales a square drawing to `size` pixels a side. */
-  scale(drawing: PixelImage, size: number, sharpening?: Sharpening): PixelImage {
+  scale(baseIcon: PixelImage, size: number, sharpening?: Sharpening): PixelImage {
     const { kernels } = this;
-    const isLoaded = this.drawing === drawing;
-    this.drawing = drawing;
-    const work = Math.max(kernels.measureResize(drawing.width, size), kernels.measureSharpen(size));
+    const isLoaded = this.baseIcon === baseIcon;
+    this.baseIcon = baseIcon;
+    const work = Math.max(kernels.measureResize(baseIcon.width, size), kernels.measureSharpen(size));
     const [result, free] = this.reserve(size * size * 4, work);
-    if (!isLoaded) this.bytes(this.start, drawing.data.length).set(drawing.data);
-    kernels.resize(this.start, drawing.width, result, size, free);
+    if (!isLoaded) this.bytes(this.start, baseIcon.data.length).set(baseIcon.data);
+    kernels.resize(this.start, baseIcon.width, result, size, free);
     if (sharpening) {
       kernels.sharpen(result, size, sharpening.amount, sharpening.radius, sharpening.threshold, free);
     }
@@ -114,24 +114,35 @@ export class ImageKernels {
   }
 
   /** Draws the whole image at the given place on a transparent canvas. */
-  place(image: PixelImage, { width, height }: Size, at: Place): PixelImage {
+  place(image: PixelImage, { width, height }: Size, placement: Placement): PixelImage {
     const [source, result] = this.reserve(image.data.length, width * height * 4);
     this.bytes(source, image.data.length).set(image.data);
-    this.kernels.place(source, image.width, image.height, result, width, height, at.x, at.y, at.width, at.height);
+    this.kernels.place(
+      source,
+      image.width,
+      image.height,
+      result,
+      width,
+      height,
+      placement.x,
+      placement.y,
+      placement.width,
+      placement.height,
+    );
     return this.readImage(result, width, height);
   }
 
   /** The rows of a PNG file with alpha. Valid until the next call. */
-  layRgbaRows(image: PixelImage): Uint8Array<ArrayBuffer> {
-    return this.layRows(image, 4, this.kernels.writeRgbaRows);
+  writeRgbaRows(image: PixelImage): Uint8Array<ArrayBuffer> {
+    return this.writeRows(image, 4, this.kernels.writeRgbaRows);
   }
 
   /** The rows of a PNG file without alpha, the image laid over white. Valid until the next call. */
-  layOpaqueRows(image: PixelImage): Uint8Array<ArrayBuffer> {
-    return this.layRows(image, 3, this.kernels.writeOpaqueRows);
+  writeOpaqueRows(image: PixelImage): Uint8Array<ArrayBuffer> {
+    return this.writeRows(image, 3, this.kernels.writeOpaqueRows);
   }
 
-  private layRows({ data, width, height }: PixelImage, channels: number, write: KernelExports['writeRgbaRows']) {
+  private writeRows({ data, width, height }: PixelImage, channels: number, write: KernelExports['writeRgbaRows']) {
     const length = (width * channels + 1) * height;
     // The kernel accesses 16 bytes at a time, even past the last row. Leftovers of an earlier image there could change
     // the choice of that row's filter, and so the file.
@@ -143,15 +154,15 @@ export class ImageKernels {
   }
 
   /** Returns the addresses of memory areas after the drawing, with at least the given lengths. */
-  private reserve(first: number, second: number, third = 0): [number, number, number] {
+  private reserve(firstLength: number, secondLength: number, thirdLength = 0): [number, number, number] {
     const { memory } = this.kernels;
     const align = (address: number) => Math.ceil(address / 16) * 16;
-    const one = align(this.start + (this.drawing?.data.length ?? 0));
-    const two = align(one + first);
-    const three = align(two + second);
-    const missing = three + third - memory.buffer.byteLength;
+    const first = align(this.start + (this.baseIcon?.data.length ?? 0));
+    const second = align(first + firstLength);
+    const third = align(second + secondLength);
+    const missing = third + thirdLength - memory.buffer.byteLength;
     if (missing > 0) memory.grow(Math.ceil(missing / 65_536));
-    return [one, two, three];
+    return [first, second, third];
   }
 
   private readImage(address: number, width: number, height: number): PixelImage {

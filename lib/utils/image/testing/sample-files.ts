@@ -12,7 +12,7 @@ const multiply = (draw: (id: number) => string, wrap: (id: number, content: stri
 const group = (id: number, content: string) => `<g id="a${id}">${content}</g>`;
 
 /** SVGs that never finish, each for a different reason. All end in the same timeout after ten seconds. */
-export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
+export const ENDLESS_SVGS: Readonly<Record<string, string>> = {
   'uses.svg': svg(multiply((id) => `<use href="#a${id}"/>`, group)),
   'styled-masks.svg': svg(
     `<style>${Array.from({ length: 10 }, (_, id) => `.m${id}{mask:url(#a${id})}`).join('')}</style>${multiply(
@@ -26,7 +26,7 @@ export const ENDLESS_DRAWINGS: Readonly<Record<string, string>> = {
   'dashes.svg': svg(`<g style="stroke:red;stroke-dasharray:.0001">${'<path d="M0 0 20 20"/>'.repeat(5000)}</g>`),
 };
 
-const DRAWINGS: Readonly<Record<string, string>> = {
+const VALID_SVGS: Readonly<Record<string, string>> = {
   'plain.svg': svg(''),
   'empty-style.svg': svg('<style/>'),
   'shadows.svg': svg('<g style="filter:drop-shadow(0 0 1px red)"><path d="M0 0h1v1z"/></g>'.repeat(400)),
@@ -48,7 +48,7 @@ const DRAWINGS: Readonly<Record<string, string>> = {
   ),
 };
 
-const BROKEN_DRAWINGS: Readonly<Record<string, string>> = {
+const BROKEN_SVGS: Readonly<Record<string, string>> = {
   'page.svg': '<!DOCTYPE html><html><body><svg xmlns="http://www.w3.org/2000/svg"/></body></html>',
   'cut.svg': svg('').slice(0, -9),
   'nameless.svg': `<svg width="20" height="20">${RED}</svg>`,
@@ -94,11 +94,11 @@ export async function createSampleFiles(): Promise<readonly SampleFile[]> {
     drawn('photo.png', 'image/jpeg', jpeg),
     drawn('photo', 'image/jpeg', jpeg),
     drawn('photo.txt', 'image/png', png),
-    drawn('flaw.jpg', 'image/jpeg', withOther(jpeg, jpeg.length - 900)),
+    drawn('flaw.jpg', 'image/jpeg', withChangedByte(jpeg, jpeg.length - 900)),
     drawn('unended.jpg', 'image/jpeg', jpeg.subarray(0, -2)),
     drawn('other-brand.avif', 'image/avif', withText(rasters.avif[1], 8, 'miaf')),
     drawn('unended-2.jpg', 'image/jpeg', (await photo().jpeg({ progressive: true }).toBuffer()).subarray(0, -2)),
-    refused('flaw.png', withOther(png, png.length >> 1)),
+    refused('flaw.png', withChangedByte(png, png.length >> 1)),
     refused('huge.png', createHugePng()),
     refused('empty.png', ''),
     refused('notes.png', 'These are only notes.'),
@@ -107,23 +107,23 @@ export async function createSampleFiles(): Promise<readonly SampleFile[]> {
     refused('photo-2.heic', Buffer.from('\0\0\0\x18ftypmif1\0\0\0\0mif1heic\0\0\0\x08mdat', 'latin1')),
     refused('scan.tiff', await photo().tiff().toBuffer()),
     refused('packed.svg', gzipSync(svg(''))),
-    ...Object.entries(DRAWINGS).map(([name, text]) =>
+    ...Object.entries(VALID_SVGS).map(([name, text]) =>
       drawn(name, 'image/svg+xml', Buffer.from(text, name === 'latin.svg' ? 'latin1' : 'utf8')),
     ),
     drawn('wide-letters.svg', 'image/svg+xml', Buffer.from(`\uFEFF${svg('')}`, 'utf16le')),
-    ...Object.entries({ ...BROKEN_DRAWINGS, ...ENDLESS_DRAWINGS }).map(([name, text]) => refused(name, text)),
+    ...Object.entries({ ...BROKEN_SVGS, ...ENDLESS_SVGS }).map(([name, text]) => refused(name, text)),
   ];
 }
 
-function withText(bytes: Buffer, at: number, text: string): Buffer {
+function withText(bytes: Buffer, offset: number, text: string): Buffer {
   const copy = Buffer.from(bytes);
-  copy.write(text, at, 'latin1');
+  copy.write(text, offset, 'latin1');
   return copy;
 }
 
-function withOther(bytes: Buffer, at: number): Buffer {
+function withChangedByte(bytes: Buffer, offset: number): Buffer {
   const copy = Buffer.from(bytes);
-  copy[at] = copy[at] === 85 ? 86 : 85;
+  copy[offset] = copy[offset] === 85 ? 86 : 85;
   return copy;
 }
 
