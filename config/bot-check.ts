@@ -1,4 +1,4 @@
-// The check that a person, not a program, signs in. Without a site key, a build has none and loads nothing for it.
+// The check that a person, not a bot, signs in. A build without a site key skips it, and loads no script for it.
 const read = (value: unknown) => (typeof value === 'string' ? value : '');
 
 export const BOT_CHECK_SITE_KEY = read(import.meta.env.VITE_GLIMBRA_BOT_CHECK_SITE_KEY);

@@ -74,7 +74,7 @@ test.skipIf(!isBuiltWithAgent)('a repeated order for a new icon is paid only onc
   await page.getByText('495.50').waitFor(); // both sheets are ordered
   const before = listIds().length;
   service.holdJobs({ hold: true }); // once the new icon is shown, a repeated order is a new one
-  service.respondNext({ path, status: 0, afterEffect: true, times: 2 });
+  service.answerNext({ path, status: 0, afterEffect: true, times: 2 });
   await openConfirmation();
   await confirm();
   await dialog.getByText('No connection to Glimbra').waitFor();

@@ -117,7 +117,7 @@ export class App {
 
 export const startApp = (options?: AppOptions): App => new App(options);
 
-/** Resolves to the first page of the engine with this profile, once `isPollingNeeded` accepts the page. */
+/** Resolves to the first page of the engine with this profile, once `isWanted` accepts the page. */
 export function findPage(profile: string, isWanted: (page: Page) => boolean | Promise<boolean>): Promise<Page> {
   return eventually('the page has loaded', async () => {
     const browser = await connect(profile);

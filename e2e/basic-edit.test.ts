@@ -37,7 +37,7 @@ async function readNewest(count: number) {
   );
   const { data, info } = await sharp(Buffer.from(bytes)).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
   const readPixel = (x: number, y: number) => [...data.subarray(4 * (y * info.width + x)).subarray(0, 4)];
-  return { name, width: info.width, height: info.height, at: readPixel };
+  return { name, width: info.width, height: info.height, readPixel };
 }
 
 test('from the toolbar: crops an image, erases a colour, and saves the result', async () => {
@@ -57,7 +57,7 @@ test('from the toolbar: crops an image, erases a colour, and saves the result', 
   await page.keyboard.press('Control+Shift+Z');
   await click('Done');
   await click('Save as New Material');
-  const { name, width, height, at: readPixel } = await readNewest(2);
+  const { name, width, height, readPixel } = await readNewest(2);
   expect(name).toMatch(/^edited-\d+\.png$/);
   expect([width, height, readPixel(5, 5), readPixel(160, 160)]).toEqual([320, 320, [0, 0, 0, 0], [255, 136, 0, 255]]);
   await page.getByRole('dialog').waitFor({ state: 'detached' });
@@ -69,7 +69,7 @@ test('from the context menu: edits the image that was saved last', async () => {
   await page.getByRole('spinbutton', { name: 'Saturation' }).fill('0');
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
   await click('Save');
-  const { width, at: readPixel } = await readNewest(3);
+  const { width, readPixel } = await readNewest(3);
   const [red, green, blue] = readPixel(160, 160);
   expect([width, red === green && green === blue, readPixel(5, 5)[3]]).toEqual([320, true, 0]);
 });

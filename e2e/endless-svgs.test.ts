@@ -77,9 +77,9 @@ test("endless SVGs don't block the window at the start or wherever images are sh
   await expectResponsive(page);
 
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
-  const waitForGoodImage = (place: Locator) =>
+  const waitForGoodImage = (container: Locator) =>
     eventually('the good drawing is shown', () =>
-      place
+      container
         .getByRole('button', { name: 'good.svg' })
         .locator('img')
         .evaluate((image: HTMLImageElement) => image.naturalWidth > 0, null, { timeout: 500 }),

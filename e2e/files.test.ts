@@ -33,9 +33,9 @@ afterAll(async () => {
 
 /** Renders in the hidden page. Bytes are transferred as numbers, because Playwright only passes on plain values. */
 async function render(request: ExportWorkerRequest) {
-  const { data, ...result } = await page.evaluate(async (wanted) => {
+  const { data, ...result } = await page.evaluate(async (workerRequest) => {
     if (!window.glimbra) throw new Error('The page has no host.');
-    const { data, ...result } = await window.glimbra.exports.render(wanted);
+    const { data, ...result } = await window.glimbra.exports.render(workerRequest);
     return { ...result, data: Array.from(data) };
   }, request);
   return { ...result, data: Uint8Array.from(data) };

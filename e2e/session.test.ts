@@ -98,7 +98,7 @@ test('an expired session is renewed, even if the service fails at first', async 
   service.expireSession();
   expect(await requestBalance()).toBe(200);
   service.expireSession();
-  service.respondNext({ path: REFRESH, status: 500, body: 'out of order' });
+  service.answerNext({ path: REFRESH, status: 500, body: 'out of order' });
   // The failure goes to the first request, which may be one of the page's own.
   const renewals = () => service.requests({ path: REFRESH }).length;
   const before = renewals();
@@ -135,9 +135,9 @@ test('signing out works without the service', async () => {
   await button('Sign in with Glimbra').click();
   await signInAs('pro@glimbra.example');
   await button(/^Pro/).click();
-  service.respondNext({ path: REFRESH, status: 0, times: 99 });
-  service.respondNext({ path: '/api/auth/desktop/revoke-device', status: 0, times: 99 });
-  service.respondNext({ path: '/api/auth/sign-out', status: 0, times: 99 });
+  service.answerNext({ path: REFRESH, status: 0, times: 99 });
+  service.answerNext({ path: '/api/auth/desktop/revoke-device', status: 0, times: 99 });
+  service.answerNext({ path: '/api/auth/sign-out', status: 0, times: 99 });
   await page.getByRole('menuitem', { name: 'Sign Out' }).click();
   await button('Sign in with Glimbra').waitFor();
 });

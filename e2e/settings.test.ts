@@ -58,7 +58,7 @@ test("a new name reaches the account and the host, and a slow service doesn't de
   }
   await page.keyboard.press('Tab');
   await page.locator('input:focus').waitFor();
-  service.respondNext({ path: '/api/user/profile', status: 400, body: { error: 'This name is taken.' } });
+  service.answerNext({ path: '/api/user/profile', status: 400, body: { error: 'This name is taken.' } });
   await field.fill('Paper Lantern');
   await page.keyboard.press('Enter');
   await shows('This name is taken.');
@@ -96,7 +96,7 @@ test('privacy settings follow another device; a choice made while the service fa
     await openTab('Privacy');
     await expect.poll(() => sync.isChecked()).toBe(isAllowed);
   }
-  service.respondNext({ path: '/api/user/preferences', method: 'POST', status: 0 });
+  service.answerNext({ path: '/api/user/preferences', method: 'POST', status: 0 });
   await sync.click();
   await button('Save Preferences').click();
   await shows('Something went wrong');

@@ -20,7 +20,7 @@ let host: DesktopHost;
 let exited: Promise<number>;
 
 beforeAll(async () => {
-  // One of our pages without an editor: the test answers in its place.
+  // One of our pages without an editor: the test takes the part of one.
   process.env.GLIMBRA_DESKTOP_RENDERER_URL = 'glimbra-app://renderer/export-worker/index.html';
   process.argv = ['node', 'main.js', '--background'];
   let exit = (_: number) => {};

@@ -48,7 +48,7 @@ function signal(id: number, name: NodeJS.Signals | 0): boolean {
   }
 }
 
-/** `damage` can damage the version in this folder before it is packed. */
+/** `damage` can break the version in this folder before it is packed. */
 async function publish(version: string, damage: (folder: string) => void = () => {}): Promise<void> {
   const first = join(installed, 'versions', FIRST);
   const folder = join(testFolder, 'next/Glimbra');

@@ -24,7 +24,7 @@ async function typeAccount(page: Page, email: string): Promise<void> {
 
 /** Signs up, while the service's response gets lost. */
 async function signUp(page: Page, email: string): Promise<void> {
-  site.service.respondNext({ path: '/api/auth/sign-up/email', status: 0, afterEffect: true });
+  site.service.answerNext({ path: '/api/auth/sign-up/email', status: 0, afterEffect: true });
   await dialog(page).getByRole('button', { name: 'Sign up' }).click();
   await typeAccount(page, email);
   await dialog(page).getByRole('checkbox').click();
@@ -55,7 +55,7 @@ test.each([
       socialProviders: { google: { enabled: true } },
       email: { configured: true, autoVerify: true },
     };
-    service.respondNext({ path: '/api/auth/config', status: 200, body: config });
+    service.answerNext({ path: '/api/auth/config', status: 200, body: config });
     const page = await site.openElsewhere();
     const [chooser] = await Promise.all([
       page.waitForEvent('filechooser'),

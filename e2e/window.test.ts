@@ -205,8 +205,8 @@ test("a pinch doesn't zoom the page", async () => {
   );
   const input = await driver.context().newCDPSession(driver);
   await input.send('Emulation.setTouchEmulationEnabled', { enabled: true, maxTouchPoints: 2 });
-  const spread = (type: 'touchStart' | 'touchMove', ...places: readonly [number, number]) =>
-    input.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((x, id) => ({ x, y: 300, id })) });
+  const spread = (type: 'touchStart' | 'touchMove', ...positions: readonly [number, number]) =>
+    input.send('Input.dispatchTouchEvent', { type, touchPoints: positions.map((x, id) => ({ x, y: 300, id })) });
   await spread('touchStart', 260, 340);
   await spread('touchMove', 200, 400);
   await spread('touchMove', 100, 500);
@@ -219,7 +219,7 @@ test('a shortcut follows the Latin letters of the keyboard layout, or an America
   const pressed: string[] = [];
   const quit = () => pressed.push('quit');
   running.shell.setMenu([{ label: 'File', submenu: [{ label: 'Exit', shortcut: 'Ctrl+Q', click: quit }] }]);
-  const stop = window.page.on('key', ({ key }) => key !== 'Control' && pressed.push(key));
+  const removeListener = window.page.on('key', ({ key }) => key !== 'Control' && pressed.push(key));
   const pressWithControl = async (layout: string, keyCode: string) => {
     run('setxkbmap', ...layout.split(' '));
     const count = pressed.length;
@@ -236,7 +236,7 @@ test('a shortcut follows the Latin letters of the keyboard layout, or an America
     await pressWithControl('us', A);
   } finally {
     run('setxkbmap', 'us');
-    stop();
+    removeListener();
   }
   expect(pressed).toEqual(['a', "'", 'q', 'quit', 'q', 'quit', 'q', 'quit', 'a']);
 });
@@ -275,7 +275,7 @@ test('a killed engine and a crashed page are started again', async () => {
   expect(crashed).toHaveBeenCalledTimes(1);
 });
 
-test('the host is told of links that leave the window, and a download is saved where the user chooses', async () => {
+test('links that leave the window are reported to the host, and a download is saved where the user chooses', async () => {
   const window = await getWindow();
   const events: string[] = [];
   window.page.on('new-window', ({ url }) => events.push(`new ${url}`));
@@ -327,14 +327,14 @@ test("reloading or navigating a page from outside doesn't count as closing the w
   );
   window.page.on('navigated', ({ url }) => navigated(url));
   await driver.reload();
-  const other = running.addPage('<script>onmouseup = () => setTimeout(report, 300);</script>');
-  await driver.goto(new URL(new URL(other).pathname, driver.url()).href);
+  const otherUrl = running.addPage('<script>onmouseup = () => setTimeout(report, 300);</script>');
+  await driver.goto(new URL(new URL(otherUrl).pathname, driver.url()).href);
 
   // The mouse's back button does nothing, though there is a page to go back to.
   const pressed = running.nextReport();
   run('xdotool', 'mousemove', '--window', onScreen()[0] ?? '', '400', '400', 'click', '8');
   await pressed;
-  expect(navigated.mock.calls.flat()).toEqual([guarded, other]);
+  expect(navigated.mock.calls.flat()).toEqual([guarded, otherUrl]);
   expect(close).not.toHaveBeenCalled();
 });
 

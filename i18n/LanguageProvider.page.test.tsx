@@ -65,7 +65,7 @@ test("a chosen language applies before it is stored, and a slow save doesn't res
 });
 
 test('for guests, only a chosen language is stored; the default keeps following the system', async () => {
-  // biome-ignore lint/suspicious/noDocumentCookie: as the storage does it
+  // biome-ignore lint/suspicious/noDocumentCookie: the language storage does the same
   document.cookie = 'glimbra-language=; Path=/; Max-Age=0';
   await open({ isSignedIn: false });
   await vi.waitFor(() => expect(current).toMatchObject({ language: 'en', loading: false }));

@@ -14,8 +14,8 @@ console.info = () => {}; // the application's log would clutter the results
 const names = readdirSync(`${root}/scripts/bench`)
   .filter((file) => file.endsWith('.bench.ts'))
   .map((file) => file.slice(0, -'.bench.ts'.length));
-const wanted = process.argv.slice(2);
-for (const name of names.filter((candidate) => wanted.length === 0 || wanted.includes(candidate))) {
+const requested = process.argv.slice(2);
+for (const name of names.filter((candidate) => requested.length === 0 || requested.includes(candidate))) {
   console.log(`\n${name}`);
   const { module } = await runnerImport(`${root}/scripts/bench/${name}.bench.ts`, {
     configFile: false,

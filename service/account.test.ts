@@ -21,7 +21,7 @@ describe('credentials', () => {
     expect((await browser.get('/api/subscription')).status).toBe(200);
     expect((await context.client.post('/api/auth/change-password', change)).status).toBe(200);
     expect((await browser.get('/api/subscription')).status).toBe(401);
-    expect((await browser.get('/api/auth/session')).body).toEqual({ answer: null });
+    expect((await browser.get('/api/auth/session')).body).toEqual({ value: null });
     expect((await context.client.get('/api/subscription')).status).toBe(200);
     expect((await openBrowser()).response).toMatchObject({ status: 401, body: { error: 'Invalid email or password' } });
     expect((await openBrowser(undefined, 'Password2')).response.body.user).toMatchObject({

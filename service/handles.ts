@@ -27,7 +27,7 @@ export interface PaymentEnd extends AccountChoice {
 
 export interface ServiceHandles {
   /** Sends this response to the next matching requests. They have no other effect unless `afterEffect` is set. */
-  respondNext(response: PlannedResponse): void;
+  answerNext(response: PlannedResponse): void;
   delay(delay: PlannedDelay): void;
   /** Completes the newest open sign-in of the application, or else the next one. */
   signIn(choice?: AccountChoice): void;
@@ -66,7 +66,7 @@ export interface HandleParts {
 
 export function createHandles({ faults, log, sockets, getState, reset }: HandleParts): ServiceHandles {
   return {
-    respondNext: (response) => faults.respondNext(response),
+    answerNext: (response) => faults.answerNext(response),
     delay: (delay) => faults.delay(delay),
     signIn({ email } = {}) {
       const state = getState();

@@ -167,7 +167,7 @@ test.each([
 ])('an order at /api/ai/%s never exceeds its price limit, and a repeated one costs nothing', async (path, order) => {
   const send = (more: object) => context.client.post(`/api/ai/${path}`, { ...order, requestId: 'once', ...more });
   expect(await send({ maxCredits: 0 })).toMatchObject({ status: 409, body: { code: 'price_changed' } });
-  context.service.respondNext({ path: `/api/ai/${path}`, status: 502, afterEffect: true });
+  context.service.answerNext({ path: `/api/ai/${path}`, status: 502, afterEffect: true });
   expect((await send({})).status).toBe(502);
   const { body: first } = await send({});
   expect(await send({ prompt: 'Other words' })).toMatchObject({ body: first });

@@ -22,20 +22,20 @@ describe('signing in', () => {
   test('opens an intent, completes it in the browser, and registers a device with a session', async () => {
     const device = { deviceName: 'host (linux)', platform: 'linux' };
     const { body: intent } = await client.post('/api/auth/desktop/login-intent', device);
-    const askStatus = () => client.post('/api/auth/desktop/login-intent-status', intent);
+    const getStatus = () => client.post('/api/auth/desktop/login-intent-status', intent);
     const register = () =>
       client.post('/api/auth/desktop/register-device-from-intent', {
         ...intent,
         ...device,
         deviceFingerprint: 'idf_1',
       });
-    expect((await askStatus()).body).toEqual({ status: 'pending' });
+    expect((await getStatus()).body).toEqual({ status: 'pending' });
     expect((await register()).status).toBe(409);
     const wrongPage = { ...intent, browserToken: 'guessed', email: 'pro@glimbra.example' };
     expect((await client.post('/api/auth/desktop/complete-login-intent', wrongPage)).status).toBe(404);
 
     service.signIn({ email: 'free@glimbra.example' });
-    expect((await askStatus()).body).toEqual({ status: 'completed' });
+    expect((await getStatus()).body).toEqual({ status: 'completed' });
     const response = await register();
     expect(response.body.user).toEqual({ id: 'user_free', email: 'free@glimbra.example', name: 'Free' });
     expect(response.headers.get('set-cookie')).toMatch(
@@ -89,13 +89,13 @@ test.for<[string, Record<string, string>, number]>([
   expect((await client.request('GET', '/api/auth/config', undefined, headers)).status).toBe(status);
 });
 
-test('fails when a test tells it to, and logs requests without secrets', async () => {
+test('simulates failures for tests, and logs requests without secrets', async () => {
   await client.signIn();
-  service.respondNext({ path: '/api/user/profile', status: 500, body: { error: 'Broken' } });
+  service.answerNext({ path: '/api/user/profile', status: 500, body: { error: 'Broken' } });
   const rename = () => client.request('PATCH', '/api/user/profile', { name: ' Ada ' });
   expect(await rename()).toMatchObject({ status: 500, body: { error: 'Broken' } });
   expect((await rename()).body).toEqual({ user: { id: 'user_pro', name: 'Ada' } });
-  service.respondNext({ path: '/api/subscription', status: 0 });
+  service.answerNext({ path: '/api/subscription', status: 0 });
   await expect(client.get('/api/subscription')).rejects.toThrow();
   const fromOutside = await client.post('/test/setCredits', { credits: 250 });
   expect(fromOutside.body).toEqual({ success: true });

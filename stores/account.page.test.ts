@@ -123,7 +123,7 @@ test('a failure without a message gets a default one', async () => {
   expect([credits().error, plan().error]).toEqual(['Failed to fetch credits', 'Failed to fetch subscription']);
 });
 
-test.each<[outcome: string, ...answer: Parameters<typeof sampleResponse>]>([
+test.each<[outcome: string, ...response: Parameters<typeof sampleResponse>]>([
   ['a response', { credits: 7, subscription: { tier: 100, status: 'active' } }],
   ['a "not signed in" response', '', 401],
   ['a failure', '', 500],

@@ -30,7 +30,7 @@ export class FormBackup<Work> {
     if (isDesktopRuntime()) this.#saved = { userId, work };
   }
 
-  /** Null unless the signed-in user is the one who left the work. */
+  /** Null unless the content was saved for the signed-in user. */
   find(): Work | null {
     return this.#saved && this.#saved.userId === getSessionUserId() ? this.#saved.work : null;
   }
@@ -42,7 +42,7 @@ export class FormBackup<Work> {
 
 /**
  * Keeps a form's content when the form closes because its user is signed out. `capture` returns null when there is
- * nothing to keep. The form must take earlier content from `place.find()` at its first render because this hook drops
+ * nothing to keep. The form must take earlier content from `backup.find()` at its first render because this hook drops
  * it.
  */
 export function useFormBackup<Work>(backup: FormBackup<Work>, capture: () => Work | null): void {

@@ -13,7 +13,7 @@ import { RootLayout } from './RootLayout';
 const COOKIE = 'glimbra-language';
 
 const setCookie = (value: string, maxAge = 60) => {
-  // biome-ignore lint/suspicious/noDocumentCookie: the page writes it this way too.
+  // biome-ignore lint/suspicious/noDocumentCookie: the page writes the cookie this way too.
   document.cookie = `${COOKIE}=${value}; Path=/; Max-Age=${maxAge}`;
 };
 const readCookie = () => document.cookie.split('; ').find((cookie) => cookie.startsWith(COOKIE));

@@ -55,6 +55,6 @@ export async function deleteAccount(): Promise<void> {
   if (userId) await deleteNotes(userId).catch((error) => console.warn('Failed to clear the notes:', error));
   if (isDesktopRuntime()) return; // the host deletes its data itself
   useSessionStore.getState().setSession(null);
-  const { deleteAccountData: forgetAccountData } = await import('../page-db/delete-account-data');
-  await forgetAccountData(userId).catch((error) => console.warn('Failed to clear the account:', error));
+  const { deleteAccountData } = await import('../page-db/delete-account-data');
+  await deleteAccountData(userId).catch((error) => console.warn('Failed to clear the account:', error));
 }

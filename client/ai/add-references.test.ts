@@ -46,7 +46,7 @@ test('dropped images become materials and references, up to the limit of the mod
 });
 
 test("when one file can't be read, none is added and the call fails", async () => {
-  service.respondNext({ path: '/api/upload', status: 500, times: 2 });
+  service.answerNext({ path: '/api/upload', status: 500, times: 2 });
   const gone = svg(2);
   vi.spyOn(gone, 'arrayBuffer').mockRejectedValue(new Error('Not found'));
   await expect(addDroppedReferences([svg(1), gone], 4)).rejects.toThrow('Not found');

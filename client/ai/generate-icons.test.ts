@@ -69,14 +69,14 @@ test("orders no more images than the user's limit allows", async () => {
 });
 
 test('the credits dialog opens only when the balance is known to be empty', async () => {
-  service.respondNext({ path: '/api/credits/balance', status: 0, times: 2 });
+  service.answerNext({ path: '/api/credits/balance', status: 0, times: 2 });
   await useCreditsStore.getState().fetchBalance();
   await generate();
   expect([store().error, onOpenCreditsDialog.mock.calls, queueGeneration.mock.calls]).toEqual(['Offline', [], []]);
   await generate();
   expect([store().error, queueGeneration.mock.calls.length]).toEqual([null, 1]);
 
-  service.respondNext({ path: '/api/credits/balance', status: 401, times: 2 });
+  service.answerNext({ path: '/api/credits/balance', status: 401, times: 2 });
   useCreditsStore.getState().reset();
   await generate();
   expect([store().error, onOpenCreditsDialog.mock.calls]).toEqual(['Sign in', []]);

@@ -33,7 +33,7 @@ import { retryUntilDone } from './retry-until-done';
 import { markPredictionSeen, reportUnseenBlocks, trackPredictions } from './unseen-blocks';
 
 const GENERATION_TOOL = 'glimbra_ai_generate';
-/** After this time, an unanswered order is no longer in flight. */
+/** An order without a response is no longer in flight after this time. */
 const MAX_IN_FLIGHT_MS = 2 * 60_000;
 
 export interface ReloadOptions {

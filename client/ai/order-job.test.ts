@@ -128,7 +128,7 @@ const listImageIds = async () => {
 const listStored = () => host.store?.listMaterials().map(({ displayName }) => displayName);
 
 const loseResponse = (path: Path, responseFields: { status: number; body?: unknown; times?: number }) =>
-  service.respondNext({ path, afterEffect: true, ...responseFields });
+  service.answerNext({ path, afterEffect: true, ...responseFields });
 
 interface Scenario {
   readonly before?: (path: Path) => void;
@@ -159,11 +159,11 @@ const scenarios: Readonly<Record<string, Scenario>> = {
   'a gateway responds with JSON': {
     before: (path) => loseResponse(path, { status: 502, body: { error: 'Busy' }, times: 2 }),
   },
-  'the order itself never arrives': { before: (path) => service.respondNext({ path, status: 0, times: 2 }) },
+  'the order itself never arrives': { before: (path) => service.answerNext({ path, status: 0, times: 2 }) },
   'the response is lost, and the next attempt is refused as too early': {
     before: (path) => {
       loseResponse(path, { status: 0 });
-      service.respondNext({ path, status: 429, body: {} });
+      service.answerNext({ path, status: 429, body: {} });
     },
   },
   'the response is lost and the disk is full': {
@@ -197,7 +197,7 @@ const scenarios: Readonly<Record<string, Scenario>> = {
   },
   'the dialog is opened again when the service asks for a copy of the image': {
     before: (path) => {
-      service.respondNext({ path, status: 400, body: { error: 'Unknown image' } });
+      service.answerNext({ path, status: 400, body: { error: 'Unknown image' } });
       service.delay({ path, ms: 300, times: 2 });
     },
     meanwhile: findsJob,
@@ -342,7 +342,7 @@ test('the last credits buy one job, even when the retry after a lost response is
   const path = '/api/ai/upscale-queue';
   service.setCredits({ credits: getModel(path).price });
   loseResponse(path, { status: 0 });
-  service.respondNext({ path, status: 429, body: {} });
+  service.answerNext({ path, status: 429, body: {} });
   await expect(order(path)).rejects.toThrow('fetch failed');
   await expect(order(path)).rejects.toMatchObject({ status: 429 });
   expect(await order(path)).toMatchObject({ job: { predictionId: expect.any(String) } });

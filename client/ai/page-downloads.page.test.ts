@@ -75,13 +75,13 @@ test("paying users' uploads are stored in the page, but only in the grace period
 
 test('in the grace period, downloads start only after the uploads have been listed', async () => {
   isGracePeriod = true;
-  const asked = vi.fn();
+  const requested = vi.fn();
   listUploads = () => {
-    asked();
+    requested();
     return new Response(null, { status: 503 });
   };
   cancel = runWebDownloadSyncPolicy('ada', 200);
-  await expect.poll(() => asked.mock.calls.length).toBe(1);
+  await expect.poll(() => requested.mock.calls.length).toBe(1);
   await new Promise((resolve) => setTimeout(resolve));
   expect([manager.start, manager.uploads].flatMap(({ mock }) => mock.calls)).toEqual([]);
 });

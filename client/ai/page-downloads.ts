@@ -28,7 +28,7 @@ export function runWebDownloadSyncPolicy(userId: string | null, tier: number | n
   };
   const isFree = tier === SUBSCRIPTION_TIERS.FREE;
   if (!isFree) loadSyncManager().then((syncManager) => syncManager.stop(), report);
-  const start = isFree ? startDownloads : keepUploads;
+  const start = isFree ? startDownloads : startUploadDownloads;
   const cancel = scheduleAfterPageSettled(() => start(userId, controller.signal).catch(report));
   return () => {
     controller.abort();
@@ -41,9 +41,9 @@ async function startDownloads(userId: string, signal: AbortSignal): Promise<void
   if (!signal.aborted) syncManager.startSync(userId);
 }
 
-async function keepUploads(userId: string, signal: AbortSignal): Promise<void> {
-  const { keepUploadsInGracePeriod } = await import('../page-db/grace-period');
-  await keepUploadsInGracePeriod(userId, signal);
+async function startUploadDownloads(userId: string, signal: AbortSignal): Promise<void> {
+  const { downloadUploadsInGracePeriod } = await import('../page-db/grace-period');
+  await downloadUploadsInGracePeriod(userId, signal);
 }
 
 const isFreeUserOfPage = (): boolean =>

@@ -50,7 +50,6 @@ export interface FailedAiJob {
   readonly numImages: number;
 }
 
-/** Per job. */
 const MAX_IMAGES_PER_JOB = 10;
 
 export interface AiResultsPage {

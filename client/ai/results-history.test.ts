@@ -97,7 +97,7 @@ test('without the service, local images are shown, and running jobs are kept', a
   const urls = images().map(({ id }) => id);
   state().resetAll(); // as after a restart
   state().addPrediction({ predictionId: 'p', jobId: 'j', skeletonId: 's', startTime: 1 });
-  service.respondNext({ path: RESULTS, status: 500, times: 2 });
+  service.answerNext({ path: RESULTS, status: 500, times: 2 });
   const history = openHistory();
   expect(await history.reload({})).toBe(false);
   expect(ids().toSorted()).toEqual(urls.toSorted());
@@ -113,7 +113,7 @@ test('without the service, the next page skips no image after a deletion', async
     const data = Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg"><title>${index}</title></svg>`);
     await bridge?.materials.importBytes({ data, fileName: `${index}.svg`, kind: 'ai' });
   }
-  service.respondNext({ path: RESULTS, status: 500 });
+  service.answerNext({ path: RESULTS, status: 500 });
   const history = openHistory();
   expect(await history.reload({})).toBe(false);
   const [newest = ''] = ids();

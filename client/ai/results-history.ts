@@ -27,7 +27,7 @@ const RETRY_PAUSE_MS = 5000;
 
 type Follower = Pick<GenerationFollower, 'replaceActivePredictions' | 'restoreActivePredictions'>;
 
-/** How far both sources have been read. Each reload creates new marks, which pages requested earlier can't change. */
+/** How far both sources have been read. Each reload replaces the object, which earlier requests then can't change. */
 interface ReadProgress {
   localCount: number;
   hasMoreLocal: boolean;

@@ -76,7 +76,7 @@ async function prepareLocalFiles(
   }
 }
 
-/** Only ends the waiting: the host's download continues because the next attempt will need it. */
+/** Aborts only the wait: the host's download continues because the next attempt will need it. */
 async function untilCancelled(
   download: Promise<DesktopModelStatus>,
   signal: AbortSignal | undefined,

@@ -87,12 +87,12 @@ test("an export that can't be deleted in the cloud stays listed, unless it was d
 
   const rows = await load();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  service.respondNext({ path: '/api/history', method: 'DELETE', status: 500 });
+  service.answerNext({ path: '/api/history', method: 'DELETE', status: 500 });
   expect(await deleteHistoryItems(rows, captureAccount())).toEqual([]);
   expect(await load()).toHaveLength(1);
 
   page.enter();
-  service.respondNext({ path: '/api/history', method: 'DELETE', status: 500, times: 9 });
+  service.answerNext({ path: '/api/history', method: 'DELETE', status: 500, times: 9 });
   expect(await deleteHistoryItems(await load(), captureAccount())).toHaveLength(1);
   expect(await load()).toEqual([]);
 });
@@ -129,7 +129,7 @@ test('a new device lists every export of the account, and clearing deletes all, 
   expect(await loadLocalHistory(captureAccount())).toHaveLength(521);
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual(rows);
   expect([await page.bridge.history.list(), await load()]).toEqual([[], []]);
-  service.respondNext({ path: '/api/history', status: 500, times: 9 });
+  service.answerNext({ path: '/api/history', status: 500, times: 9 });
   vi.spyOn(console, 'error').mockReturnValue();
   expect(await clearAllHistoryItems(rows, captureAccount())).toEqual([]);
 });
@@ -145,7 +145,7 @@ test("after an upload without a response, the export's new name or deletion stil
     await bridge.history.create(name, { ...snapshot, selectedPresets: [name] }, `export-${name}`);
   }
   const sync = () => new DesktopCloudSyncManager().startFullSync();
-  service.respondNext({ path: '/api/history', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  service.answerNext({ path: '/api/history', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await sync();
   const [elk, owl] = await load();
   if (!elk || !owl) throw new Error('The exports are missing');
@@ -169,7 +169,7 @@ test('renames an export that only the cloud has, and passes on a refusal', async
   await renameHistoryItem(row, 'Red fox', captureAccount());
   expect(await load()).toMatchObject([{ imageName: 'Red fox' }]);
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  service.respondNext({ path: '/api/history/rename', status: 409, body: { error: 'Taken' } });
+  service.answerNext({ path: '/api/history/rename', status: 409, body: { error: 'Taken' } });
   await expect(renameHistoryItem(row, 'Wolf', captureAccount())).rejects.toThrow('Taken');
 });
 

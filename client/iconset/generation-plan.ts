@@ -86,7 +86,7 @@ export async function storePlan(userId: string, plan: IconSetGenerationPlan | nu
   if (getDesktopBridge()) await writeNote(toUserNamespace(userId), NOTE, plan && JSON.stringify(plan));
 }
 
-/** Resolves to the plan left by a previous page: the host's copy, unless the browser's is at least as far on. */
+/** Resolves to the plan left by a previous page: the host's copy, unless the browser's has advanced at least as far. */
 export async function recoverPlan(userId: string): Promise<IconSetGenerationPlan | null> {
   const own = readPlan(userId);
   if (!getDesktopBridge()) return own;

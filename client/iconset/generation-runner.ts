@@ -101,17 +101,17 @@ export class IconSetGenerationRunner {
 
   async #run(request: IconSetRunRequest, knownId: string | undefined, controller: AbortController): Promise<void> {
     const { signal } = controller;
-    let endTurn: (() => void) | null = null;
+    let releaseLock: (() => void) | null = null;
     try {
       signal.throwIfAborted();
-      endTurn = await acquireTabLock(`glimbra-iconset-generation:${this.userId}`);
-      if (!endTurn) throw new IconSetProblem('otherTab');
+      releaseLock = await acquireTabLock(`glimbra-iconset-generation:${this.userId}`);
+      if (!releaseLock) throw new IconSetProblem('otherTab');
       await this.#makeSheets(this.#readOwnPlan(knownId) ?? this.#createPlan(request), request, signal);
       await this.#store(null);
     } catch (error) {
       if (!signal.aborted && !(error instanceof Refused)) this.fail(error);
     } finally {
-      endTurn?.();
+      releaseLock?.();
       this.#active = null;
       this.#update({ running: false });
       void this.#findLostSheet();

@@ -65,9 +65,10 @@ export function isSameOrder(
   const text = toPlainText(nonEmptyText(order.userDescription) ?? toText(order.prompt));
   const isSameText =
     !recorded || recorded === text || (recorded.length >= MIN_TRUNCATED_LENGTH && text.startsWith(recorded));
-  const wanted = parseIconSetSpec(order.iconSet);
+  const orderedSpec = parseIconSetSpec(order.iconSet);
   return (
-    isSameText && toOrderKey(iconSet) === toOrderKey(wanted && { ...wanted, style: iconSet?.style && wanted.style })
+    isSameText &&
+    toOrderKey(iconSet) === toOrderKey(orderedSpec && { ...orderedSpec, style: iconSet?.style && orderedSpec.style })
   );
 }
 

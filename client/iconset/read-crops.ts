@@ -18,7 +18,7 @@ export interface ReadingOptions {
   readonly memory?: IconSetWorkspaceMemory;
   /** The account to load from, for sheets that only the service has. */
   readonly expectedNamespace?: StorageNamespace;
-  /** Called with the icons whose pictures can't be read. Without it, the first such icon rejects the call. */
+  /** Called with the icons whose images can't be read. Without it, the first such icon rejects the call. */
   readonly onUnread?: (icons: readonly UnreadIcon[]) => void;
   /** Called with the icons read so far when reading takes long, and again after each further sheet. */
   readonly onPart?: (part: SetPart) => unknown;
@@ -27,7 +27,7 @@ export interface ReadingOptions {
 export interface SetPart {
   readonly icons: readonly IconSetCrop[];
   readonly unread: readonly UnreadIcon[];
-  /** Icons whose newest pictures are still being read. */
+  /** Icons whose newest images are still being read. */
   readonly pending: readonly IconSetCell[];
 }
 
@@ -81,7 +81,7 @@ interface CellImage {
 
 interface Cell {
   readonly place: IconSetCell & Pick<IconSetCrop, 'monochrome'>;
-  /** The original picture, followed by regenerated ones. */
+  /** The original image, followed by regenerated ones. */
   readonly images: CellImage[];
 }
 
@@ -168,7 +168,7 @@ function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expe
 
 const describeCell = (sheetId: string, index: number) => `${sheetId}:${index}`;
 
-/** Leaves out the edits and the set's name, which don't change the pictures. */
+/** Leaves out the edits and the set's name, which don't change the images. */
 function getCropCacheKey({ url, generationMeta }: IconSetCropSheet): string {
   const { icons, appearance, outputFormat, animation } = generationMeta.iconSet;
   return JSON.stringify([url, icons, appearance, outputFormat, animation]);

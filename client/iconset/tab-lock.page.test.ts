@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { acquireTabLock } from './tab-lock';
 
-test('only one caller has the turn at a time, but without locks every caller gets one', async () => {
+test('only one caller at a time gets the lock, but every caller succeeds where the browser has no locks', async () => {
   const end = await acquireTabLock('a');
   expect(end).not.toBeNull();
   expect(await acquireTabLock('a')).toBeNull();

@@ -1,6 +1,7 @@
 /**
- * Lets one tab at a time do something. Resolves to a function that ends the turn, or to null while another tab has it.
- * A turn also ends with its tab. Where site data is blocked there are no locks, and every tab gets a turn.
+ * Acquires a lock that only one tab at a time can hold. Resolves to a function that releases the lock, or to null while
+ * another tab holds it. Closing the tab also releases it. Browsers that block site data have no locks, so callers there
+ * always succeed.
  */
 export function acquireTabLock(name: string): Promise<(() => void) | null> {
   return new Promise((resolve) => {

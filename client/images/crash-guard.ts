@@ -1,7 +1,7 @@
 /**
  * In an ordinary browser, an SVG may be drawn in the page's process and crash it. So only one is drawn at a time, and a
- * stored note tells the next page which one it was. That one is drawn only when the user asks for it. Photos also wait
- * for their turn because they would seem endless beside an endless SVG.
+ * stored note tells the next page which one it was. That one is drawn only when the user asks for it. Photos are queued
+ * too: an endless SVG would delay them, so that they would also seem endless.
  */
 
 import { sha256Hex } from '@/lib/utils/hash-text';

@@ -21,7 +21,7 @@ const PHOTO_DATA = /^data:image\/(?:png|jpeg|webp|avif|gif|bmp)[;,]/;
 export function mustFetchImage(url: string): boolean {
   const parsedUrl = URL.parse(url, location.href);
   if (!parsedUrl || PHOTO_DATA.test(url)) return false;
-  const isOurs = parsedUrl.protocol !== 'blob:' && parsedUrl.origin === location.origin; // blobs have their page's origin
+  const isOurs = parsedUrl.protocol !== 'blob:' && parsedUrl.origin === location.origin; // blobs have the page's origin
   return !isOurs || parsedUrl.pathname.startsWith('/api/');
 }
 

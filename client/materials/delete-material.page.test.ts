@@ -41,7 +41,7 @@ function open() {
     onTestFinished(() => window.removeEventListener(name, listen));
   }
   vi.spyOn(console, 'error').mockReturnValue();
-  return { host, heard: events };
+  return { host, events };
 }
 
 test.each([
@@ -51,15 +51,15 @@ test.each([
   ['cloud_3', { isDeleted: false, events: [], syncs: 0, requests: 1 }],
   ['mat_9', { isDeleted: false, events: [], syncs: 0, requests: 0 }],
 ])('deletes %s wherever it is stored, and announces that only when it has succeeded', async (id, expected) => {
-  const { host, heard: events } = open();
+  const { host, events } = open();
   const isDeleted = await deleteMaterial(id, 'ai');
   const syncs = vi.mocked(desktopCloudSyncManager.startFullSync).mock.calls.length;
   const requests = host.calls('api.request').length;
-  expect({ isDeleted, heard: events, syncs, requests }).toEqual(expected);
+  expect({ isDeleted, events, syncs, requests }).toEqual(expected);
 });
 
 test('deleting several materials makes panels reload once, and returns those that were deleted', async () => {
-  const { heard: events } = open();
+  const { events } = open();
   const ids = ['mat_1', 'mat_9', 'cloud_2'];
   const deleted = await deleteMaterials(ids.map((id) => ({ id, type: 'uploaded' })));
   expect(deleted.map(({ id }) => id)).toEqual(['mat_1', 'cloud_2']);

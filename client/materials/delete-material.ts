@@ -72,8 +72,8 @@ async function deleteElsewhere({ id, type }: DeletedMaterial): Promise<DeletedMa
 /** Resolves to false for an image that isn't the page's own. */
 async function deleteFromPage(id: string, type: CloudMaterialKind): Promise<boolean> {
   if (isDesktopRuntime() || !isLocalImageId(id)) return false;
-  const { deletePageImage: forgetPageImage } = await import('../page-db/delete-image');
-  const cloudId = await forgetPageImage(id);
+  const { deletePageImage } = await import('../page-db/delete-image');
+  const cloudId = await deletePageImage(id);
   return cloudId === null || deleteFromCloud(cloudId, type);
 }
 
@@ -91,8 +91,8 @@ async function deleteFromCloud(id: string, type: CloudMaterialKind): Promise<boo
 
 async function deleteDownload(id: string, type: CloudMaterialKind): Promise<void> {
   try {
-    const { deleteCloudImageCopy: forgetCloudImage } = await import('../page-db/delete-image');
-    await forgetCloudImage(id, type);
+    const { deleteCloudImageCopy } = await import('../page-db/delete-image');
+    await deleteCloudImageCopy(id, type);
   } catch (error) {
     console.warn('Failed to delete the copy of a deleted image:', error);
   }

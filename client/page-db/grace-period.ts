@@ -10,7 +10,7 @@ import { syncManager } from './sync-manager';
 
 const PAGE_SIZE = 100;
 
-export async function keepUploadsInGracePeriod(userId: string, signal: AbortSignal): Promise<void> {
+export async function downloadUploadsInGracePeriod(userId: string, signal: AbortSignal): Promise<void> {
   const request = { signal, expectedNamespace: toUserNamespace(userId) };
   const response = await lowPriorityFetch('/api/subscription/grace-period', request);
   const body: unknown = response.ok ? await response.json() : null;

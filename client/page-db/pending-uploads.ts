@@ -166,7 +166,7 @@ async function tryUpload(
     const response = await sendUpload(upload, isWanted);
     if (!response) return false;
     if (response.ok) {
-      await handleUploadBody(upload, await response.json());
+      await handleUploadResponse(upload, await response.json());
       console.log('[PendingUploadProcessor] Successfully uploaded:', filename);
       return true;
     }
@@ -183,7 +183,7 @@ async function tryUpload(
   return false;
 }
 
-async function handleUploadBody(upload: PendingUploadRecord, body: unknown): Promise<void> {
+async function handleUploadResponse(upload: PendingUploadRecord, body: unknown): Promise<void> {
   const image = isStored(body) && isRecord(body.image) ? body.image : {};
   const cloudId = textOrNull(image.id);
   if (await isUploadDeleted(upload)) {

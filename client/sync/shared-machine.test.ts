@@ -5,7 +5,7 @@ import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
 import { openTestService } from '@/service/testing/test-service';
 import { copyToCloud } from '../materials/copy-to-cloud';
 import { signIn, stubLocalStorage } from '../testing/hosted-page';
-import { askCloud, Device, EMPTY, FREE } from './testing/device';
+import { Device, EMPTY, FREE, inspectCloud } from './testing/device';
 
 const service = await openTestService();
 afterEach(async () => {
@@ -48,11 +48,11 @@ test('all permitted images, and no others, are uploaded, whichever request fails
   const sent: string[] = [];
   const visit = async (email: string, broken: number) => {
     await signInAs(machine, email);
-    const endBreak = breakRequest(broken);
+    const restoreFetch = breakRequest(broken);
     if (email === FREE) await copyToCloud(diary);
     else sent.push((await machine.importImage(`party ${sent.length}`)).displayName ?? '');
     await machine.manager.startFullSync();
-    return endBreak();
+    return restoreFetch();
   };
   service.delay({ path: '/api/user/preferences', ms: 700, times: 4 });
   let isOver = false;
@@ -63,15 +63,15 @@ test('all permitted images, and no others, are uploaded, whichever request fails
     counts.push(await visit(FREE, broken));
     isOver = counts.every((count) => count <= broken);
   }
-  expect(await askCloud(service, FREE)).toMatchObject({ images: [], exports: [] });
+  expect(await inspectCloud(service, FREE)).toMatchObject({ images: [], exports: [] });
   await visit(EMPTY, -1);
-  expect((await askCloud(service, EMPTY)).images).toEqual(expect.arrayContaining(sent));
+  expect((await inspectCloud(service, EMPTY)).images).toEqual(expect.arrayContaining(sent));
   expect(sent.length).toBeGreaterThan(5);
 
   await signInAs(machine, FREE);
   await savePrivacyChoices({ cloudSyncEnabled: true }, true);
   expect(await machine.sync()).toMatchObject({ phase: 'complete', materials: { failed: 0 }, history: { failed: 0 } });
-  expect(await askCloud(service, FREE)).toMatchObject({ images: ['diary 1', 'diary 2'], exports: ['First'] });
+  expect(await inspectCloud(service, FREE)).toMatchObject({ images: ['diary 1', 'diary 2'], exports: ['First'] });
 });
 
 test('turning off cloud sync on one machine stops the uploads of another that is running', async () => {
@@ -79,19 +79,19 @@ test('turning off cloud sync on one machine stops the uploads of another that is
   const machine = await Device.start(service, FREE);
   await machine.importImage('first');
   expect(await machine.sync()).toMatchObject({ phase: 'complete' });
-  const { client } = await askCloud(service);
+  const { client } = await inspectCloud(service);
   await client.post('/api/user/preferences', { preferenceName: 'privacy_cloud_sync', preferenceValue: 'false' });
   await copyToCloud([await machine.importImage('second')]);
   expect(await machine.sync()).toMatchObject({ phase: 'complete', materials: { skipped: 1 } });
-  expect((await askCloud(service)).images).toEqual(['first']);
+  expect((await inspectCloud(service)).images).toEqual(['first']);
 });
 
 test('turning off cloud sync while the host renews the session stops the upload that waits for it', async () => {
   stubLocalStorage();
   const machine = await Device.start(service, FREE);
   machine.page.enter();
-  const { client } = await askCloud(service);
-  service.respondNext({ path: '/api/upload', method: 'POST', status: 401 });
+  const { client } = await inspectCloud(service);
+  service.answerNext({ path: '/api/upload', method: 'POST', status: 401 });
   const { fetch } = globalThis;
   let renewals = 0;
   vi.stubGlobal('fetch', (async (input, options) => {
@@ -102,10 +102,10 @@ test('turning off cloud sync while the host renews the session stops the upload 
   }) satisfies typeof fetch);
   const diary = await machine.importImage('diary');
   await copyToCloud([diary]);
-  expect([renewals, (await askCloud(service)).images]).toEqual([1, []]);
+  expect([renewals, (await inspectCloud(service)).images]).toEqual([1, []]);
 
   await savePrivacyChoices({ cloudSyncEnabled: true }, true);
-  service.respondNext({ path: '/api/upload', method: 'POST', status: 401 });
+  service.answerNext({ path: '/api/upload', method: 'POST', status: 401 });
   await copyToCloud([diary]);
-  expect([renewals, (await askCloud(service)).images]).toEqual([2, ['diary']]);
+  expect([renewals, (await inspectCloud(service)).images]).toEqual([2, ['diary']]);
 });

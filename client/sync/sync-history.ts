@@ -108,9 +108,9 @@ async function syncSnapshotMaterialsForCloud(run: SyncRun, snapshot: DesktopEdit
   const source = await upload(run, snapshot.currentSourceImageId);
   const ai = await upload(run, snapshot.currentAiImageId);
   const isAi = (material: DesktopMaterial | null) => CLOUD_KINDS[readCloudKind(material?.remoteKind)].isGenerated;
-  const made = [ai, source].find(isAi);
+  const generated = [ai, source].find(isAi);
   const uploaded = [source, ai].find((material) => material && !isAi(material));
-  return { sourceImageId: uploaded?.remoteId ?? null, aiGeneratedImageId: made?.remoteId ?? null };
+  return { sourceImageId: uploaded?.remoteId ?? null, aiGeneratedImageId: generated?.remoteId ?? null };
 }
 
 /** Accepts local and cloud ids because snapshots contain both. */

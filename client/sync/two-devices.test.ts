@@ -5,7 +5,7 @@ import { openTestService } from '@/service/testing/test-service';
 import { copyToCloud } from '../materials/copy-to-cloud';
 import { signIn } from '../testing/hosted-page';
 import { OPTION_VERSIONS } from './option-versions';
-import { askCloud, Device, EMPTY, FREE } from './testing/device';
+import { Device, EMPTY, FREE, inspectCloud } from './testing/device';
 
 const service = await openTestService();
 afterEach(async () => {
@@ -30,10 +30,10 @@ test("an image deleted after its upload's response was lost stays deleted, but c
   }) satisfies typeof fetch);
   await copyToCloud([boat]);
   vi.stubGlobal('fetch', fetch);
-  expect((await askCloud(service)).images).toEqual(['boat']);
+  expect((await inspectCloud(service)).images).toEqual(['boat']);
   await desk.bridge.materials.delete(boat.id);
   expect(await desk.sync()).toMatchObject({ phase: 'complete', materials: { failed: 0 } });
-  expect([await desk.names(), (await askCloud(service)).images]).toEqual([[], []]);
+  expect([await desk.names(), (await inspectCloud(service)).images]).toEqual([[], []]);
   await laptop.sync();
   expect(await laptop.names()).toEqual([]);
 
@@ -42,19 +42,19 @@ test("an image deleted after its upload's response was lost stays deleted, but c
   await laptop.importImage('boat');
   await laptop.sync();
   await desk.sync();
-  expect([await desk.names(), (await askCloud(service)).images]).toEqual([['boat'], ['boat']]);
+  expect([await desk.names(), (await inspectCloud(service)).images]).toEqual([['boat'], ['boat']]);
 });
 
 test('a deletion of an image that the service no longer has is sent once', async () => {
   const desk = await Device.start(service, EMPTY);
   await desk.sync();
   const [first] = await desk.bridge.materials.list();
-  const { client } = await askCloud(service, EMPTY);
+  const { client } = await inspectCloud(service, EMPTY);
   await client.request('DELETE', `/api/upload?id=${first?.remoteId}`);
   await desk.bridge.materials.delete(first?.id ?? '');
-  const told = countDeletions();
+  const countBefore = countDeletions();
   for (let run = 0; run < 2; run++) expect(await desk.sync()).toMatchObject({ phase: 'complete' });
-  expect(countDeletions()).toBe(told + 1);
+  expect(countDeletions()).toBe(countBefore + 1);
 });
 
 test('a second rename is also sent if it happens while the first is being sent', async () => {
@@ -68,7 +68,7 @@ test('a second rename is also sent if it happens while the first is being sent',
   await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), 5000);
   await desk.bridge.materials.rename(boat.id, 'Ark');
   await run;
-  expect((await askCloud(service)).images).toEqual(['Ark']);
+  expect((await inspectCloud(service)).images).toEqual(['Ark']);
   expect(await desk.bridge.sync.listJobs('')).toEqual([]);
 });
 
@@ -84,7 +84,7 @@ test('an image that a deletion moves to an earlier page of the list arrives in t
   const [desk, laptop] = [await Device.start(service, EMPTY), await Device.start(service, EMPTY)];
   for (let index = 0; index < 52; index++) await desk.importImage(`boat ${index}`);
   await desk.sync();
-  const { client } = await askCloud(service, EMPTY);
+  const { client } = await inspectCloud(service, EMPTY);
   const listIds = async () => {
     const { body } = await client.get('/api/materials/all?limit=100');
     return (body.materials as { id: string }[]).map(({ id }) => id);
@@ -104,7 +104,7 @@ test('exports whose image was deleted, and images without a file, are skipped an
   await desk.importImage('tree');
   await desk.exportIcons(boat);
   await desk.sync();
-  const { client } = await askCloud(service);
+  const { client } = await inspectCloud(service);
   const { remoteId } = await desk.bridge.materials.list({ id: boat.id }).then(([stored]) => stored ?? boat);
   await client.request('DELETE', `/api/upload?id=${remoteId}`);
   await client.post('/api/history', {
@@ -119,7 +119,7 @@ test('exports whose image was deleted, and images without a file, are skipped an
     ...OPTION_VERSIONS,
   });
   const [tree] = (await client.get('/api/materials/all')).body.materials as { imageUrl: string }[];
-  service.respondNext({ path: tree?.imageUrl ?? '', status: 404 });
+  service.answerNext({ path: tree?.imageUrl ?? '', status: 404 });
   expect(await laptop.sync()).toMatchObject({
     phase: 'complete',
     materials: { failed: 0, skipped: 1 },
@@ -143,7 +143,7 @@ test('a failed run is repeated three times, unless the sync is paused', async ()
   desk.page.enter();
   const path = '/api/materials/all';
   const runs = () => service.requests({ path }).length;
-  service.respondNext({ path, status: 503, times: 99 });
+  service.answerNext({ path, status: 503, times: 99 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const setTimer = vi.spyOn(globalThis, 'setTimeout');
   const ends = vi.fn();

@@ -10,7 +10,10 @@ const getIndex = (target: EventTarget) =>
  * Moves the focus with the arrow keys through a list whose items have `data-index`. Tab reaches only the item that had
  * the focus last: `tabStop` is its index.
  */
-export function useArrowNavigation(count: number, [previousKey, nextKey]: readonly [back: string, on: string]) {
+export function useArrowNavigation(
+  count: number,
+  [previousKey, nextKey]: readonly [previousKey: string, nextKey: string],
+) {
   const [active, setActive] = useState(0);
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const index = getIndex(event.target);

@@ -59,7 +59,7 @@ test('the editor continues the work stored by the host, and reports only its own
   await expect.poll(() => reports(host)).toEqual([40]);
 });
 
-test('the host is told of unsaved work by the same rule that decides whether quitting asks about it', async () => {
+test('unsaved work is reported to the host by the same rule that decides whether quitting asks about it', async () => {
   const host = install(null);
   await render(<DesktopMcpBridge />, { wrapper: TestLanguage });
   const isReportedUnsaved = () => host.calls('editor.noteUnsaved').at(-1)?.[0];
@@ -184,7 +184,7 @@ test('a guest without an icon keeps the chosen platforms after a sign-in only if
   expect([editor().selectedPresets, page.getByRole('alertdialog').query()]).toEqual([['ios'], null]);
 });
 
-test("a guest's icon is brought into an account once, and the account's own unsaved work is offered", async () => {
+test("a guest's icon is moved into an account once, and the account's own unsaved work is offered", async () => {
   const host = install(null);
   const notes = new Map<string, string | null>();
   host.respond('notes.read', (...key) => notes.get(key.join()) ?? null);
@@ -230,7 +230,7 @@ test("a guest's icon is brought into an account once, and the account's own unsa
   expect(open.query()).toBeNull();
 });
 
-test("an agent's change during a sign-in doesn't affect the icon that the guest brings along", async () => {
+test("an agent's change during a sign-in doesn't affect the guest's icon", async () => {
   const host = install(null);
   await render(<DesktopMcpBridge />, { wrapper: TestLanguage });
   await expect.poll(() => host.calls('mcp.markReady')).toHaveLength(1);
@@ -247,7 +247,7 @@ test("an agent's change during a sign-in doesn't affect the icon that the guest 
   expect([stored?.currentSourceImageId, stored?.processingOptions.iconScale, owner]).toEqual(['mat_1', 30, 'user:ada']);
 });
 
-test("a guest's icon that couldn't be stored in an account is brought along again at the next sign-in", async () => {
+test("a guest's icon that couldn't be stored in an account is stored there at the next sign-in", async () => {
   const host = install(null);
   const notes = new Map<string, string | null>();
   host.respond('notes.read', (...key) => notes.get(key.join()) ?? null);

@@ -61,7 +61,7 @@ export function Button({
 }: ButtonProps) {
   const Element = asChild ? Slot.Root : 'button';
   const { isHeld, notePress } = useHeldFocus(disabled && !busy);
-  const { isCoolingDown, takePress: acceptPress } = useCooldown(hasCooldown, busy);
+  const { isCoolingDown, acceptPress } = useCooldown(hasCooldown, busy);
   const isIdle = busy || isHeld;
   const priceId = useId();
   const press = (event: MouseEvent<HTMLButtonElement>) => {

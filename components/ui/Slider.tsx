@@ -100,7 +100,7 @@ export function Slider({
   );
 }
 
-/** In pixels. Smaller movements may only be a finger's trembling before it scrolls. */
+/** Smaller movements may only be a finger trembling before it scrolls. */
 const SLIDE_THRESHOLD_PX = 8;
 
 /** A touch may be the start of a scroll: the value changes only after a move along the slider, or a tap. */

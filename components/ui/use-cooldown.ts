@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 
-/** Enough time to read what a button has become, and to press it on purpose. */
+/** Enough time to read a button's new label before pressing it again. */
 const COOLDOWN_MS = 1000;
-/** Presses within this distance count as presses at the same place because hands aren't steady. */
+/** Presses within this distance count as presses at the same place because the pointer is rarely still. */
 const SAME_PLACE_PX = 12;
 
 /** The last press of the pointer; null after `COOLDOWN_MS`. */
 let lastPress: MouseEvent | null = null;
-/** Whether that press followed another one at the same place, whatever element was there. */
+/** Whether `lastPress` followed another press at the same place, even if it was on another element. */
 let isRepeatedPress = false;
 
 window.addEventListener(
@@ -41,5 +41,5 @@ export function useCooldown(isEnabled: boolean, isBusy: boolean) {
     if (isEnabled) setCooldownStart(press);
     return !cooldownStart && !(isEnabled && press.detail > 0 && isRepeatedPress);
   };
-  return { isCoolingDown: cooldownStart !== null && !isBusy, takePress: acceptPress };
+  return { isCoolingDown: cooldownStart !== null && !isBusy, acceptPress };
 }

@@ -38,7 +38,7 @@ function finishExitAnimations({ key }: KeyboardEvent): void {
   flushSync(() => {
     // The toolkit closes its tooltips on this event, which it sends when another one opens.
     document.dispatchEvent(new CustomEvent('tooltip.open'));
-    // This one makes the toolkit and React render: on a busy machine, a faded layer may still be mounted.
+    // This event makes the toolkit and React render: on a busy machine, a faded layer may still be mounted.
     document.dispatchEvent(new CustomEvent('dismissableLayer.update'));
   });
   for (const layer of document.querySelectorAll(ESCAPE_LAYERS)) {

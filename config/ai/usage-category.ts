@@ -4,7 +4,7 @@ export interface UsageSubCategory {
   readonly label: string;
   /**
    * Replaces the usage's own `promptSuffix` for the image model: topic, mood and composition. Colour, light and
-   * material are left to the style: the two would contradict each other.
+   * material are left to the style, which this text might otherwise contradict.
    */
   readonly promptSuffix: string;
 }

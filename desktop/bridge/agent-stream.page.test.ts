@@ -7,7 +7,7 @@ import { universalFetch } from './universal-fetch.page';
 const head = { status: 200, statusText: 'OK', headers: { 'content-type': 'text/event-stream' } };
 const chunk = (text: string): AgentStreamChunk => ({ done: false, data: new TextEncoder().encode(text) });
 
-/** A host that streams these pieces, followed by the results of `then`. */
+/** A host that streams these chunks, followed by the results of `then`. */
 function startAgent(chunks: AgentStreamChunk[], then: () => AgentStreamChunk = () => ({ done: true })): FakeHost {
   const rest = [...chunks];
   return installFakeBridge({
@@ -20,7 +20,7 @@ function startAgent(chunks: AgentStreamChunk[], then: () => AgentStreamChunk = (
 
 const ask = (signal?: AbortSignal) => universalFetch('/api/agent/chat', { method: 'POST', body: '{}', signal });
 
-test("the response arrives piece by piece, and its end doesn't cancel the stream", async () => {
+test("the response arrives chunk by chunk, and its end doesn't cancel the stream", async () => {
   const host = startAgent([chunk('one '), { done: false }, chunk('two')]);
   const response = await ask();
   expect([response.status, response.headers.get('content-type')]).toEqual([200, 'text/event-stream']);
@@ -41,7 +41,7 @@ test('only chat requests are streamed', async () => {
   expect(host.log.filter((name) => name !== 'app.getStatus')).toEqual(['api.request', 'api.request']);
 });
 
-test('an abort cancels once and fails the body with its reason', async () => {
+test('an abort cancels the stream once, and its reason becomes the error of the body', async () => {
   const host = startAgent([chunk('one'), chunk('two')]);
   const control = new AbortController();
   const reader = (await ask(control.signal)).body?.getReader();
@@ -74,7 +74,7 @@ test('failures of the host reach the caller, and cancel the stream', async () =>
   expect(host.calls('api.cancelStream')).toHaveLength(2);
 });
 
-test('an abort while the stream opens fails with its reason', async () => {
+test('an abort while the stream opens rejects with the reason of the abort', async () => {
   const host = startAgent([]);
   const control = new AbortController();
   host.respond('api.openStream', () => {

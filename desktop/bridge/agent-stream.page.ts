@@ -1,4 +1,4 @@
-/** The agent's streamed response. The host holds the stream, and the page requests one piece after the other. */
+/** The agent's streamed response. The host keeps the stream open, and the page requests chunk after chunk. */
 import type { DesktopBridge } from '@/desktop/shared/bridge';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { toResponse } from './response.page';
@@ -18,9 +18,9 @@ export async function fetchAgentStream(
   const cancel = () => {
     if (!isOpen) return;
     end();
-    api.cancelStream(id).catch(() => {}); // the stream is gone either way
+    api.cancelStream(id).catch(() => {}); // if this fails, the stream has ended anyway
   };
-  /** Cancels the stream and returns the error for the caller: after an abort, always its reason. */
+  /** Cancels the stream and returns the error for the caller: after an abort, always the reason of the abort. */
   const fail = (error: unknown) => {
     cancel();
     return signal?.aborted ? signal.reason : error;
@@ -36,7 +36,7 @@ export async function fetchAgentStream(
         end();
         return controller.close();
       }
-      // Without data the loop continues because the stream calls `pull` again only after a piece was enqueued.
+      // Without data the loop continues because the stream calls `pull` again only after a chunk was enqueued.
       if (data) return controller.enqueue(data);
     }
   };
@@ -53,7 +53,7 @@ export async function fetchAgentStream(
           }),
         cancel,
       },
-      // Nothing is read ahead, so that no piece is left over after an abort.
+      // Nothing is read ahead, so that no chunk is left over after an abort.
       { highWaterMark: 0 },
     );
     const response = toResponse(head, body);

@@ -18,7 +18,7 @@ function connect() {
   const send = (channel: string, payload?: unknown) => {
     for (const listener of listeners.get(channel) ?? []) listener(payload);
   };
-  return { bridge: createBridge(transport), transport, say: send };
+  return { bridge: createBridge(transport), transport, send };
 }
 
 describe('calls', () => {
@@ -60,9 +60,9 @@ describe('calls', () => {
 
   test('do not compile with wrong arguments', () => {
     const { bridge } = connect();
-    // @ts-expect-error a number for a name
+    // @ts-expect-error the name must be a string
     bridge.materials.rename('mat_1', 5);
-    // @ts-expect-error an argument left out
+    // @ts-expect-error the name is missing
     bridge.materials.rename('mat_1');
     // @ts-expect-error no such action
     bridge.app.windowControl('maximize');
@@ -70,14 +70,14 @@ describe('calls', () => {
     bridge.sync.recordJob({ kind: 'history-delete' });
     // @ts-expect-error results are promises
     bridge.materials.list().length;
-    // @ts-expect-error pages can't replace what they were given
+    // @ts-expect-error the functions of the bridge are read-only
     expect(() => (bridge.app.quit = async () => {})).toThrow(TypeError);
   });
 });
 
 describe('events', () => {
-  test('reach every registration, and a remover removes only its own', () => {
-    const { bridge, say: send } = connect();
+  test('reach every registration, and unsubscribing removes only one of them', () => {
+    const { bridge, send } = connect();
     const listener = vi.fn();
     const remove = bridge.app.onSignInFailed(listener);
     bridge.app.onSignInFailed(listener);
@@ -90,7 +90,7 @@ describe('events', () => {
   });
 
   test('without a payload call their handler without arguments', () => {
-    const { bridge, say: send } = connect();
+    const { bridge, send } = connect();
     const open = vi.fn();
     bridge.app.onOpenAboutRequested(open);
     send('desktop:app:open-about-requested');
@@ -98,7 +98,7 @@ describe('events', () => {
   });
 
   test('reach the other handlers when one fails', () => {
-    const { bridge, say: send } = connect();
+    const { bridge, send } = connect();
     const failure = new Error('A panel failed');
     const report = vi.spyOn(window, 'reportError').mockImplementation(() => {});
     const listener = vi.fn();
@@ -135,7 +135,7 @@ describe('requests from the host', () => {
     ['an error without a message', fails(new Error()), { error: 'Desktop export worker failed' }],
     ['a thrown text', fails('No image'), { error: 'Desktop export worker failed' }],
   ])('to render get a response when the handler gives %s', async ([, handler, response]) => {
-    const { bridge, transport, say: send } = connect();
+    const { bridge, transport, send } = connect();
     bridge.exports.onRenderRequest(handler);
     send('desktop:exports:render-request', { id: 'export_1', request: {} });
     await vi.waitFor(() => expect(transport.call).toHaveBeenCalledOnce());
@@ -147,7 +147,7 @@ describe('requests from the host', () => {
     [new Error(''), 'Desktop MCP tool failed'],
     [null, 'Desktop MCP tool failed'],
   ])('to run a tool get an error result when the tool throws %s', async ([thrown, text]) => {
-    const { bridge, transport, say: send } = connect();
+    const { bridge, transport, send } = connect();
     bridge.mcp.onToolCall(fails(thrown));
     send('desktop:mcp:tool-call', { id: 'mcp_1', name: 'glimbra_status', arguments: {} });
     await vi.waitFor(() => expect(transport.call).toHaveBeenCalledOnce());
@@ -155,7 +155,7 @@ describe('requests from the host', () => {
   });
 
   test("get a response even when their result can't be sent", async () => {
-    const { bridge, transport, say: send } = connect();
+    const { bridge, transport, send } = connect();
     transport.call.mockRejectedValueOnce(new Error('A function cannot be sent'));
     bridge.exports.onRenderRequest(() => png);
     send('desktop:exports:render-request', { id: 'export_1', request: {} });

@@ -7,16 +7,16 @@ import { encodeBody } from './request-body.page';
 import { toResponse } from './response.page';
 
 export interface UniversalFetchOptions extends RequestInit {
-  /** The account that the request belongs to; the current one when absent. */
+  /** The account that the request belongs to. Defaults to the current account. */
   readonly expectedNamespace?: StorageNamespace;
   /**
-   * A page without a host may learn only from this request that its session has expired. If set, the request is then
-   * repeated once the same user is back, as the host does by itself. GET requests for the account's data always are.
+   * For pages without a host: if the session has expired, retries the request once the same user has signed in again.
+   * GET requests for the account's data are always retried. The host retries by itself.
    */
   readonly retriesAfterSignIn?: boolean;
-  /** The host renews an expired session, but leaves it to the caller to repeat the request. */
+  /** The host renews an expired session, but leaves it to the caller to retry the request. */
   readonly isSentOnce?: boolean;
-  /** Time limit for each response in pages without a host. The host has limits of its own. */
+  /** The timeout for each response in pages without a host. The host has its own timeouts. */
   readonly responseTimeoutMs?: number;
 }
 

@@ -19,7 +19,7 @@ function startBridge() {
   return {
     onFailure,
     bridge: createHostBridge(messaging, onFailure),
-    say: (channel: string, message: unknown) => handlers.get(channel)?.(sender, message),
+    receive: (channel: string, message: unknown) => handlers.get(channel)?.(sender, message),
   };
 }
 
@@ -57,10 +57,10 @@ describe("the host's end of the bridge", () => {
   });
 
   test('passes the message and its sender to the handler, after parsing it if a parser is given', async () => {
-    const { bridge, say, onFailure } = startBridge();
+    const { bridge, receive, onFailure } = startBridge();
     const openSupport = vi.fn<CallHandler<'desktop:open-support'>>();
     bridge.handle('desktop:open-support', openSupport);
-    say('desktop:open-support', 'guest');
+    receive('desktop:open-support', 'guest');
     expect(openSupport).toHaveBeenCalledWith('guest', expect.objectContaining({ page: { id: 7 } }));
 
     const open = vi.fn();
@@ -69,12 +69,12 @@ describe("the host's end of the bridge", () => {
       return url;
     });
     const failure = new Error('unauthorized');
-    await expect(say('desktop:app:open-external', 5)).rejects.toThrow(failure);
+    await expect(receive('desktop:app:open-external', 5)).rejects.toThrow(failure);
     expect(onFailure).toHaveBeenCalledWith(failure);
     expect(open).not.toHaveBeenCalled();
 
     open.mockRejectedValue(Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' }));
-    await expect(say('desktop:app:open-external', 'https://glimbra.example')).rejects.toThrow('The disk is full.');
+    await expect(receive('desktop:app:open-external', 'https://glimbra.example')).rejects.toThrow('The disk is full.');
   });
 
   test('sends pages the payload that the event has', () => {

@@ -6,7 +6,7 @@ import { isDiskFull } from './store/disk-reserve';
 export type CallChannel = keyof BridgeCalls;
 
 type Message<Channel extends CallChannel> = BridgeCalls[Channel]['message'];
-type CallResponse<Channel extends CallChannel> = BridgeCalls[Channel]['answer'];
+type CallResponse<Channel extends CallChannel> = BridgeCalls[Channel]['response'];
 
 export type CallHandler<Channel extends CallChannel> = (
   message: Message<Channel>,

@@ -30,7 +30,7 @@ function currentWindow() {
   return window;
 }
 
-/** Lets the page load and say that it is ready. */
+/** Lets the page load and report that it is ready. */
 async function startPage() {
   const { page } = currentWindow();
   page.finishLoading();
@@ -133,7 +133,7 @@ test.each<[string, () => void, message: string]>([
   expect(await next).toEqual(RESULT);
 });
 
-test('repeats the renders of a page that has died, once', async () => {
+test('repeats the renders of a page that has crashed, once', async () => {
   const render = worker.render(REQUEST);
   const first = await startPage();
   first.emit('process-gone', { reason: 'SIGKILL', exitCode: null });
@@ -143,12 +143,12 @@ test('repeats the renders of a page that has died, once', async () => {
   worker.handleResult({ id: requestsTo(second)[0]?.id ?? '', result: RESULT });
   expect(await render).toEqual(RESULT);
 
-  const deadly = expect(worker.render(REQUEST)).rejects.toThrow('Desktop export worker is not available');
+  const crashingRender = expect(worker.render(REQUEST)).rejects.toThrow('Desktop export worker is not available');
   await vi.advanceTimersByTimeAsync(0);
   second.emit('process-gone', { reason: 'crashed', exitCode: 11 });
   await vi.advanceTimersByTimeAsync(0);
   currentWindow().page.emit('process-gone', { reason: 'crashed', exitCode: 11 }); // while it loads
-  await deadly;
+  await crashingRender;
 });
 
 test("replaces a page that has timed out and doesn't respond, but not one that is only busy", async () => {

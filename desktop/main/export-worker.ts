@@ -35,7 +35,7 @@ const RENDER_TIMEOUT_MS = 120_000;
 
 const NOT_AVAILABLE = 'Desktop export worker is not available';
 
-/** The page has died, and all renders in progress with it. */
+/** The page has crashed, which ends all renders in progress. */
 class WorkerCrashed extends Error {
   constructor() {
     super(NOT_AVAILABLE);

@@ -22,10 +22,10 @@ export async function writeLocalMcpState(userDataPath: string, state: LocalMcpSt
   const path = getLocalMcpStatePath(userDataPath);
   const record = { ...state, updatedAt: new Date().toISOString() };
   // Written as a new file because the permissions of the old one may let other users read it.
-  const draft = `${path}.${process.pid}.tmp`;
-  await rm(draft, { force: true });
-  await writeFile(draft, `${JSON.stringify(record, null, 2)}\n`, { mode: OWNER_ONLY, flag: 'wx' });
-  await rename(draft, path);
+  const tempPath = `${path}.${process.pid}.tmp`;
+  await rm(tempPath, { force: true });
+  await writeFile(tempPath, `${JSON.stringify(record, null, 2)}\n`, { mode: OWNER_ONLY, flag: 'wx' });
+  await rename(tempPath, path);
 }
 
 /** Never rejects: a stale file only points agents to a closed port. */

@@ -20,7 +20,7 @@ export type DesktopBridge = {
 
 type TableOperation = { [Group in keyof Table]: Table[Group][keyof Table[Group]] }[keyof Table];
 
-type Exchange<Message, Response> = { readonly message: Message; readonly answer: Response };
+type Exchange<Message, Response> = { readonly message: Message; readonly response: Response };
 
 type ExchangeOf<Op> =
   Op extends CallOperation<string, infer Call, infer Form>

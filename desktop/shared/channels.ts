@@ -141,7 +141,7 @@ export const BRIDGE_TABLE = {
       of<(id: string, generationMeta: GenerationMeta | null) => DesktopMaterial | null>(),
       ['id', 'generationMeta'],
     ),
-    /** Draws the image if that wasn't tried yet, so that lists have a small picture. Null if it can't be tried now. */
+    /** Draws the image if that wasn't tried yet, so that lists have a thumbnail. Null if it can't be tried now. */
     canBeDrawn: call('desktop:materials:can-be-drawn', of<(id: string) => boolean | null>(), ['id']),
     rename: call('desktop:materials:rename', of<(id: string, displayName: string) => DesktopMaterial>(), [
       'id',

@@ -19,7 +19,7 @@ export interface ExportSelection {
 export interface DesktopEditorSnapshot extends ExportSelection {
   readonly processingOptions: ProcessingOptions;
   readonly currentSourceImageUrl: string | null;
-  /** Null when there is none, never an empty string. Either id can be set without the other. */
+  /** Null without such an image, never an empty string. Either id can be set without the other. */
   readonly currentSourceImageId: string | null;
   /** The id of a local material, or a cloud id. */
   readonly currentAiImageId: string | null;

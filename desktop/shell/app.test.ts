@@ -15,13 +15,13 @@ function startShell() {
   }
   window.on('close', () => events.push('close'));
   window.on('closed', () => events.push('closed'));
-  return { shell, window, happened: events };
+  return { shell, window, events };
 }
 
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 test('quitting asks the application first, then its windows, and then ends the process', async () => {
-  const { shell, happened: events } = startShell();
+  const { shell, events } = startShell();
   shell.app.quit();
   await settle();
   expect(events).toEqual(['before-quit', 'close', 'closed', 'will-quit']);
@@ -29,7 +29,7 @@ test('quitting asks the application first, then its windows, and then ends the p
 });
 
 test('a postponed quit changes nothing, and a later one succeeds', async () => {
-  const { shell, happened: events } = startShell();
+  const { shell, events } = startShell();
   const unsubscribe = shell.app.on('before-quit', (event) => event.preventDefault());
   shell.app.quit();
   await settle();
@@ -41,7 +41,7 @@ test('a postponed quit changes nothing, and a later one succeeds', async () => {
 });
 
 test('a window that stays open stops the quit', async () => {
-  const { shell, window, happened: events } = startShell();
+  const { shell, window, events } = startShell();
   window.on('close', (event) => event.preventDefault());
   shell.app.quit();
   await settle();
@@ -51,8 +51,8 @@ test('a window that stays open stops the quit', async () => {
   expect(events.slice(2)).toEqual(['closed', 'all-windows-closed']);
 });
 
-test('an immediate exit neither asks nor informs anyone', async () => {
-  const { shell, happened: events } = startShell();
+test('an immediate exit emits no events', async () => {
+  const { shell, events } = startShell();
   shell.app.exit(3);
   await settle();
   expect([events, shell.exitCodes]).toEqual([[], [3]]);

@@ -68,7 +68,7 @@ export class HostApp implements ShellApp {
     const folders = findFolders({ name: options.name, platform: process.platform, env: process.env });
     this.#folders = { ...folders, application: options.applicationFolder };
     // An update starts the next version in another working folder, where relative paths would lead to other data, or to
-    // no browser. A browser without a path is the name of a program, and is looked up.
+    // no browser. A browser without a path is the name of a program, which the system finds by itself.
     const { GLIMBRA_DESKTOP_USER_DATA: userData, GLIMBRA_DESKTOP_BROWSER: browser } = process.env;
     if (userData) process.env.GLIMBRA_DESKTOP_USER_DATA = folders.userData;
     if (browser && /[\\/]/.test(browser)) process.env.GLIMBRA_DESKTOP_BROWSER = resolve(browser);

@@ -11,7 +11,7 @@ export class BrowserChoice {
     private readonly userData: string,
   ) {}
 
-  /** Undefined when none is installed. */
+  /** Undefined when no browser is installed. */
   get executable(): string | undefined {
     const installed = findBrowsers(this.host);
     return installed.find((browser) => !this.#excluded.has(browser)) ?? installed[0];

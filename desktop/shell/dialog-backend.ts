@@ -31,7 +31,7 @@ export interface MessageDialog {
   readonly parent: number | null;
 }
 
-/** Both methods resolve to null when the backend can't show the dialog on this system. The next one is then used. */
+/** Both methods resolve to null when the backend can't show the dialog here. The next backend is then used. */
 export interface DialogBackend {
   /** Resolves to absolute paths, or to an empty list when the user cancels. */
   chooseFiles(dialog: FileDialog): Promise<readonly string[] | null>;

@@ -1,4 +1,4 @@
-// Dialogs of macOS, through its script runner. The script is fixed, and receives texts and paths as data.
+// Dialogs of macOS, through a script for `osascript`. The script is fixed, and receives texts and paths as data.
 import type { DialogBackend, FileDialog, MessageDialog } from './dialog-backend';
 import type { RunProgram } from './run-program';
 

@@ -56,7 +56,7 @@ async function startPortal(respond: (portal: Bus, request: string) => void) {
       methods: { OpenFile: method('OpenFile'), SaveFile: method('SaveFile') },
     },
   });
-  return { portal, asked: calls };
+  return { portal, calls };
 }
 
 const respondWith =
@@ -71,7 +71,7 @@ test('the next backend is used when there is no portal', async () => {
 });
 
 test('the portal receives the complete request, and the URLs that it returns become paths', async () => {
-  const { portal, asked: calls } = await startPortal(respondWith(0, 'file:///home/me/gr%C3%B6%C3%9Fe%20%231.png'));
+  const { portal, calls } = await startPortal(respondWith(0, 'file:///home/me/gr%C3%B6%C3%9Fe%20%231.png'));
   expect(await portalDialogs.chooseFiles(DIALOG)).toEqual(['/home/me/größe #1.png']);
   await portalDialogs.chooseFiles({ ...DIALOG, kind: 'save', fileName: 'icons.zip', filters: [], parent: null });
   portal.close();
@@ -100,7 +100,7 @@ test('a canceled dialog returns no paths', async () => {
   portal.close();
 });
 
-test('a file name that is not valid text makes only its own dialog fail', async () => {
+test('a file name that is not valid UTF-8 makes only its own dialog fail', async () => {
   const { portal } = await startPortal(respondWith(0, 'file:///home/me/gr%F6%DFe.png'));
   await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('name');
   portal.close();

@@ -20,7 +20,7 @@ const MIN_VERSION_FOR_FOLDERS = 3;
 /** The portal's response code for a dialog that ended with a choice. */
 const CHOSEN = 0;
 
-/** Folders are sent as zero-terminated bytes because Linux paths needn't be valid text. */
+/** Folders are sent as zero-terminated bytes because Linux paths needn't be valid UTF-8. */
 const pathBytes = (path: string) => new Variant('ay', Buffer.from(`${path}\0`));
 
 function portalOptions(dialog: FileDialog, token: string): Record<string, Variant> {
@@ -46,7 +46,7 @@ function toPath(uri: unknown): string {
   try {
     return fileURLToPath(String(uri));
   } catch {
-    throw new Error('A chosen file has a name that can’t be read. Give it another name first.'); // it isn't valid text
+    throw new Error('A chosen file has a name that can’t be read. Give it another name first.'); // not valid UTF-8
   }
 }
 

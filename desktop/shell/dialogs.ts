@@ -13,7 +13,7 @@ import type { Dialogs, OpenFileOptions, ShellWindow } from './types';
 
 const TITLES = { open: 'Open', save: 'Save', folder: 'Choose Folder' } as const;
 
-/** Loads its module with the first dialog. */
+/** Loads the code for the portal only when a dialog is shown. */
 const portalDialogs: DialogBackend = {
   chooseFiles: async (dialog) => (await import('./dialogs-portal')).portalDialogs.chooseFiles(dialog),
   showMessage: async (dialog) => (await import('./dialogs-portal')).portalDialogs.showMessage(dialog),
@@ -42,7 +42,7 @@ async function tryBackends<Result>(
 /** Also returns false for a folder that the user can't open. */
 const isFolder = (path: string) => existsSync(`${path}/.`);
 
-/** Adds a missing extension because most dialogs don't. Without it, the next dialog wouldn't show the file. */
+/** Most dialogs don't add a missing extension, without which the next dialog wouldn't list the file. */
 function addMissingExtension(suggested: string, path: string): string {
   const extension = extname(suggested);
   return path.toLowerCase().endsWith(extension.toLowerCase()) ? path : path + extension;

@@ -4,8 +4,8 @@ export interface BrowserSearch {
   readonly exists?: (file: string) => boolean;
 }
 
-/** Their paths, the best first. `GLIMBRA_DESKTOP_BROWSER` allows no other. */
+/** Returns the paths of installed browsers, the best first. `GLIMBRA_DESKTOP_BROWSER` overrides the search. */
 export function findBrowsers(search?: BrowserSearch): string[];
 
-/** The path of the best browser, or undefined when none is installed. */
+/** Returns the path of the best browser, or undefined when none is installed. */
 export function findBrowser(search?: BrowserSearch): string | undefined;

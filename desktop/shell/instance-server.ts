@@ -15,7 +15,7 @@ export interface StartRequest {
   readonly session: DesktopSession;
 }
 
-/** The address of the first instance. The secret proves that a caller can read the user's files. */
+/** How to reach the first instance. The secret proves that a caller can read the user's files. */
 interface InstanceInfo {
   readonly port: number;
   readonly secret: string;
@@ -42,7 +42,7 @@ async function receive(socket: Socket, secret: Buffer): Promise<string | null> {
   return message.length > SECRET_BYTES ? message.toString('utf8', SECRET_BYTES) : null;
 }
 
-/** Also true while less than the secret has arrived. */
+/** Also true while the secret hasn't arrived completely. */
 const matchesSecret = (message: Buffer, secret: Buffer): boolean =>
   message.length < SECRET_BYTES || timingSafeEqual(message.subarray(0, SECRET_BYTES), secret);
 

@@ -152,7 +152,7 @@ test('an instance that starts while the first is quitting takes its place, howev
     folder: mkdtempSync(join(folder, 'data-')),
     request: REQUEST,
     onSecondInstance: () => received.push(1),
-    handOverLimitMs: 1500,
+    handOverTimeoutMs: 1500,
   };
   const ending = await acquireInstanceLock(options);
   ending?.stopAccepting();

@@ -71,8 +71,9 @@ export async function acquireInstanceLock(options: InstanceLockOptions): Promise
     // Independent of the computer's name, because Macs get a different one in each network.
     if (instance && response === 'silent') throw new UnresponsiveInstance(instance.processId || null);
     if (instance && response === null && instance.computer !== hostname()) throw new RemoteInstance(instance.computer);
-    if (response === 'ending') timeout = AbortSignal.timeout(handOverTimeoutMs); // it may have many files to write, but doesn't hang
-    await delay(RETRY_MS * (0.5 + Math.random())); // or two instances in step could keep each other out
+    // An instance that is quitting may have many files to write, but doesn't hang.
+    if (response === 'ending') timeout = AbortSignal.timeout(handOverTimeoutMs);
+    await delay(RETRY_MS * (0.5 + Math.random())); // random, so that two instances don't keep blocking each other
   }
   throw new UnresponsiveInstance(null);
 }

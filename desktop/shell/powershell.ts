@@ -6,7 +6,7 @@ $ProgressPreference = 'SilentlyContinue'
 Add-Type -AssemblyName System.Windows.Forms, System.Drawing
 [Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false
 [System.Windows.Forms.Application]::EnableVisualStyles()
-# Whoever starts this without a console in sight hides its first window, too. Let it be this one, which nobody sees anyway.
+# Windows also hides the first window of a process whose console is hidden, so show an invisible window first.
 $first = New-Object System.Windows.Forms.Form -Property @{ Opacity = 0 }
 $first.Show()
 $first.Close()

@@ -44,7 +44,7 @@ function obey(order) {
     menu = toMenu(order);
     return;
   }
-  // With a menu of its own the item would open it before we hear of the click.
+  // An item that has a menu opens it on every click and reports no clicks, so the menu is set only while it opens.
   item.menu = menu;
   item.button.performClick(null);
   item.menu = null;

@@ -13,7 +13,7 @@ if ($tray.png) {
   $icon.Icon = [System.Drawing.Icon]::FromHandle((New-Object System.Drawing.Bitmap $png).GetHicon())
 }
 $menu = New-Object System.Windows.Forms.ContextMenuStrip
-# Public methods open the menu where a click elsewhere doesn't close it.
+# A menu that is opened by a public method doesn't close when the user clicks elsewhere.
 $openMenu = [System.Windows.Forms.NotifyIcon].GetMethod('ShowContextMenu', [Reflection.BindingFlags]'Instance, NonPublic')
 
 function Say($line) {

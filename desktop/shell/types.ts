@@ -198,7 +198,7 @@ export interface Sender {
 }
 
 export interface Messaging {
-  /** Answers calls on a channel. If the handler throws, the page's promise rejects with exactly the same message. */
+  /** Handles calls on a channel. If the handler throws, the page's promise rejects with exactly the same message. */
   handle(channel: string, handler: (sender: Sender, message: unknown) => unknown): Unsubscribe;
   /** Receives one-way messages on a channel. */
   listen(channel: string, listener: (sender: Sender, message: unknown) => void): Unsubscribe;
@@ -211,7 +211,7 @@ export type SchemeHandler = (request: Request) => Response | Promise<Response>;
 export interface Schemes {
   /** Call before the application is ready. */
   register(schemes: readonly string[]): void;
-  /** Answers requests to `<scheme>://…`. */
+  /** Handles requests to `<scheme>://…`. */
   handle(scheme: string, handler: SchemeHandler): void;
 }
 
@@ -298,7 +298,7 @@ export interface Images {
   empty(): ShellImage;
   /** An image file, scaled down to fit the size. */
   thumbnail(file: string, size: Size): Promise<ShellImage>;
-  /** The same as WebP, which is quick to encode and small. Resolves to null when the file isn't an image. */
+  /** Like `thumbnail`, but WebP, which is quick to encode and small. Resolves to null when the file isn't an image. */
   preview(file: string, size: Size): Promise<Uint8Array<ArrayBuffer> | null>;
 }
 

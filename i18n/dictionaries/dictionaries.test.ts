@@ -6,7 +6,7 @@ import type { UiDictionary } from './ui-dictionary';
 
 type Texts = string | readonly Texts[] | { readonly [key: string]: Texts };
 
-/** Pairs of path and text. Items of a list are addressed by their index. */
+/** Pairs of path and text. List items are identified by their index. */
 function textsByPath(node: Texts, path: string[] = []): [string, string][] {
   if (typeof node === 'string') return [[path.join('.'), node]];
   return Object.entries(node).flatMap(([key, child]) => textsByPath(child, [...path, key]));

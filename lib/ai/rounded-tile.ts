@@ -22,7 +22,7 @@ const anyOf = (patterns: readonly RegExp[]) => `(?:${patterns.map(({ source }) =
 const ROUNDED_TILE_PATTERN = new RegExp(anyOf(TILE_PHRASES), 'i');
 const NEGATED_ROUNDED_TILE_PATTERN = new RegExp(`${anyOf(NEGATIONS)}.{0,32}${anyOf(TILE_PHRASES)}`, 'i');
 
-/** Whether a single-line description asks for a rounded tile behind the icon. One refusal outweighs every mention. */
+/** Whether a single-line description asks for a rounded tile behind the icon. One negation outweighs every mention. */
 export function requestsRoundedTile(subject: string): boolean {
   return ROUNDED_TILE_PATTERN.test(subject) && !NEGATED_ROUNDED_TILE_PATTERN.test(subject);
 }

@@ -64,7 +64,7 @@ describe('URLs', () => {
     expect(await loadImageAsDataUrl('glimbra-local://material/7')).toBe(PNG);
   });
 
-  test('that lead nowhere fail with a message', async () => {
+  test('that cannot be loaded fail with a message', async () => {
     serve('/gone.svg', '', { status: 404, statusText: 'Not Found' });
     await expect(loadImageAsDataUrl('/gone.svg')).rejects.toThrow('Failed to fetch SVG: Not Found');
     await expect(loadImageAsDataUrl('/nothing-here.png')).rejects.toThrow('Failed to load image');

@@ -30,7 +30,7 @@ export function hashOptions(options: ProcessingOptions): string {
   return hashShort(JSON.stringify({ ...pickDrawnOptions(options), exportOptions: { enableSharpening } }));
 }
 
-/** Returns the options that affect the drawing, before it is scaled. */
+/** Returns the options that affect the painted icon, before it is scaled. */
 export function pickDrawnOptions(options: ProcessingOptions): Omit<ProcessingOptions, 'exportOptions'> {
   const { iconScale, iconAdjustments, iconRotation, iconOffset, iconShape, iconBorderRadius, liquidGlass, shadow } =
     options;

@@ -1,4 +1,4 @@
-// Converts pictures to strips and back. Large ones take seconds, so the page gets a pause between two strips.
+// Converts images to strips and back. Large images take seconds, so the page gets a pause between two strips.
 import { decodeImage } from '@/lib/utils/image/decode-image';
 import { drawInFrame, isSvg } from '@/lib/utils/image/draw-in-frame';
 import { identifyImage } from '@/lib/utils/image/image-format';

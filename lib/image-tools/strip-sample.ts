@@ -5,7 +5,7 @@
 type Strip = Uint8ClampedArray<ArrayBuffer>;
 type Pixels = Uint32Array<ArrayBuffer>;
 
-/** The step of the samples that are kept. Coarser ones are derived from them. */
+/** The step of the cached samples. Coarser samples are derived from them. */
 const CACHED_STEP = 4;
 const cachedSamples = new WeakMap<Strip, Pixels>();
 

@@ -45,7 +45,7 @@ export function mergeMaterialDuplicates(items: Iterable<LibraryMaterialItem>): L
   return merged;
 }
 
-/** Two items can only be the same material when they share one of these marks. */
+/** Two items can only be the same material when they share one of these keys. */
 function getMatchKeys(item: LibraryMaterialItem): string[] {
   const keys = [`id ${item.id}`, `url ${item.imageUrl}`];
   if (item.desktopRemoteId) keys.push(`id ${item.desktopRemoteId}`);

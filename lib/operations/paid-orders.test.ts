@@ -22,7 +22,7 @@ test('repeats an order under the same id when its agent disconnected before the 
     return { status: 200, data: { jobId: 'fox' } };
   });
   await orders.place(order, agent.signal);
-  expect(await orders.place(order)).toMatchObject({ kind: 'taken', isEarlier: true });
+  expect(await orders.place(order)).toMatchObject({ kind: 'taken', mayBeRepeated: true });
   await orders.place(order);
   const [lost, again, next] = sentIds;
   expect(again).toBe(lost);

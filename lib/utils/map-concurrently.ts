@@ -1,4 +1,4 @@
-/** Runs `work` on up to `limit` items at once. Results are in the order of the items. The first failure ends it. */
+/** Runs `work` on up to `limit` items at once. Results are in the order of the items. A failure stops the rest. */
 export async function mapConcurrently<Item, Result>(
   items: readonly Item[],
   limit: number,

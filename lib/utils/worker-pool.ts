@@ -18,7 +18,7 @@ export interface PoolWorker {
 
 interface PoolLimits<Request> {
   readonly workers?: number;
-  /** The time limit of a request, counted from when a worker starts on it. After that, the worker is terminated. */
+  /** The timeout of a request, counted from when a worker starts on it. After that, the worker is terminated. */
   readonly timeoutMs?: (request: Request) => number;
 }
 
@@ -39,7 +39,7 @@ export class WorkerPool<Request> {
     this.limits = limits;
   }
 
-  /** Rejects with the signal's reason when `signal` aborts, and with a "TimeoutError" after the time limit. */
+  /** Rejects with the signal's reason when `signal` aborts, and with a "TimeoutError" after the timeout. */
   async run<Result>(request: Request, signal?: AbortSignal, transfer: Transferable[] = []): Promise<Result> {
     signal?.throwIfAborted();
     if (this.busy >= (this.limits.workers ?? MAX_WORKERS))

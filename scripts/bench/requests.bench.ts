@@ -23,7 +23,9 @@ interface Target {
 }
 
 interface Times {
+  /** By `universalFetch`, through the host. */
   readonly road: number;
+  /** By the page's own `fetch`. */
   readonly own: number;
 }
 

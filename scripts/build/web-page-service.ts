@@ -40,7 +40,7 @@ export function webPageServicePlugin(): Plugin {
         proxyOptions = options;
       },
       async bypass(request, response) {
-        // Refused requests fall through to the development server, but nothing else would answer a socket.
+        // Refused requests fall through to the development server, but nothing else would respond to a socket.
         if (!isAllowed(request)) return response ? request.url : false;
         proxyOptions.target = await getOrigin();
       },

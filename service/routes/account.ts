@@ -45,10 +45,10 @@ function renameUser(call: SignedInCall) {
 }
 
 function savePreferences(call: SignedInCall) {
-  const sent = readFields(call);
-  const changes = sent.has('preferences')
-    ? Object.entries(sent.record('preferences'))
-    : [[sent.text('preferenceName'), sent.raw('preferenceValue')] as const];
+  const fields = readFields(call);
+  const changes = fields.has('preferences')
+    ? Object.entries(fields.record('preferences'))
+    : [[fields.text('preferenceName'), fields.raw('preferenceValue')] as const];
   const texts = changes.map(([name, value]) => {
     if (typeof value !== 'string') throw badRequest(`The preference "${name}" must be a text.`);
     return [name, value] as const;
@@ -58,14 +58,14 @@ function savePreferences(call: SignedInCall) {
 }
 
 function saveAiSettings(call: SignedInCall) {
-  const sent = readFields(call);
+  const fields = readFields(call);
   const { aiSettings } = call.account;
-  const isSent = (name: string) => sent.raw(name) !== undefined;
+  const isSent = (name: string) => fields.raw(name) !== undefined;
   Object.assign(aiSettings, {
-    ...(isSent('preferredModel') && { preferredModel: sent.optionalText('preferredModel') ?? null }),
-    ...(isSent('batchSize') && { batchSize: sent.optionalNumber('batchSize') ?? null }),
+    ...(isSent('preferredModel') && { preferredModel: fields.optionalText('preferredModel') ?? null }),
+    ...(isSent('batchSize') && { batchSize: fields.optionalNumber('batchSize') ?? null }),
     ...(isSent('aiEditHistoryPromptReference') && {
-      aiEditHistoryPromptReference: sent.flag('aiEditHistoryPromptReference'),
+      aiEditHistoryPromptReference: fields.flag('aiEditHistoryPromptReference'),
     }),
   });
   return aiSettings;

@@ -197,17 +197,17 @@ function findImage({ call, conversation, args, selection }: ToolRun): FoundImage
       groupIndex === selection.groupIndex && iterationIndex === selection.iterationIndex,
   );
   const current = byId(selection.imageId) ?? beside[0] ?? placed.at(-1);
-  const found = byId(imageRef) ?? (imageRef === 'current' ? current : findByPlace(beside, imageRef));
+  const found = byId(imageRef) ?? (imageRef === 'current' ? current : findByGridPosition(beside, imageRef));
   if (found) return found;
   const image = images.get(imageRef);
   if (!image) throw badRequest(`The image "${imageRef}" was not found.`);
   return { image, groupIndex: null };
 }
 
-function findByPlace(images: readonly PlacedImage[], place: string): PlacedImage | undefined {
-  if (!/^(top|bottom|left|right|center|middle|[-_ ])+$/i.test(place)) return undefined;
+function findByGridPosition(images: readonly PlacedImage[], gridPosition: string): PlacedImage | undefined {
+  if (!/^(top|bottom|left|right|center|middle|[-_ ])+$/i.test(gridPosition)) return undefined;
   const columns = Math.ceil(Math.sqrt(images.length));
-  const row = /bottom/i.test(place) ? Math.ceil(images.length / columns) - 1 : 0;
-  const column = /right/i.test(place) ? columns - 1 : 0;
+  const row = /bottom/i.test(gridPosition) ? Math.ceil(images.length / columns) - 1 : 0;
+  const column = /right/i.test(gridPosition) ? columns - 1 : 0;
   return images[row * columns + column] ?? images.at(-1);
 }

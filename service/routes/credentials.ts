@@ -33,7 +33,7 @@ function requireSiteUrl(call: Call, name: string, url: string): string {
   return target.href;
 }
 
-/** The response is the same for unknown addresses, so that it doesn't reveal who has an account. */
+/** The response is the same for unknown email addresses, so that it doesn't reveal who has an account. */
 function requestPasswordReset(call: Call) {
   const fields = readFields(call);
   const url = requireSiteUrl(call, 'redirectTo', fields.text('redirectTo'));
@@ -63,7 +63,7 @@ function changeEmail(call: SignedInCall) {
     'Confirm your new address',
     requireSiteUrl(call, 'callbackURL', fields.text('callbackURL')),
     (account) => {
-      // Another account may have taken the address in the meantime.
+      // Another account may have taken the email address in the meantime.
       if (isTaken()) throw conflict('This email is already in use');
       account.email = email;
     },

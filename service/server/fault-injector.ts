@@ -41,7 +41,7 @@ export class FaultInjector {
     this.delays = [];
   }
 
-  respondNext(response: PlannedResponse): void {
+  answerNext(response: PlannedResponse): void {
     this.responses.push({ item: response, left: response.times ?? 1 });
   }
 

@@ -1,4 +1,4 @@
-// Checks addresses: the service accepts requests only from this machine, and its pages link only to it.
+// Checks URLs: the service accepts requests only from this machine, and its pages link only to it.
 import { SERVICE_ORIGIN } from '@/config/deployment';
 import type { Call } from './call';
 

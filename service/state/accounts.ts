@@ -106,8 +106,8 @@ export class Accounts {
   }
 
   findByEmail(email: string): Account | undefined {
-    const wanted = email.trim().toLowerCase();
-    return this.list().find((account) => account.email.toLowerCase() === wanted);
+    const normalized = email.trim().toLowerCase();
+    return this.list().find((account) => account.email.toLowerCase() === normalized);
   }
 
   list(): Account[] {

@@ -1,4 +1,4 @@
-// What an image keeps of its request. Clients compare it as text, so all fields must be present, in this order.
+// The data of a request that its image keeps. Clients compare it as text, so all fields must be present, in this order.
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord, nonEmptyText, nonEmptyTextOrNull } from '@/lib/utils/records';
 
@@ -11,11 +11,11 @@ export interface GenerationMeta {
 }
 
 export function createGenerationMeta(
-  sent: Readonly<Record<string, unknown>>,
+  fields: Readonly<Record<string, unknown>>,
   fallbackDescription: string,
   iconSet?: IconSetSpec,
 ): GenerationMeta {
-  const { userDescription, usage, subUsage, styles } = sent;
+  const { userDescription, usage, subUsage, styles } = fields;
   return {
     userDescription: nonEmptyText(userDescription) ?? fallbackDescription,
     usage: nonEmptyTextOrNull(usage),

@@ -19,7 +19,7 @@ const HOUR_MS = 60 * 60 * 1000;
 
 const imageCache = new Map<string, Promise<ImageFile>>();
 
-/** Caches the drawings, so that a reset needn't draw them again. */
+/** Caches the images, so that a reset needn't draw them again. */
 function drawOnce<Subject>(subject: Subject, draw: (subject: Subject) => Promise<ImageFile>): Promise<ImageFile> {
   const key = JSON.stringify(subject);
   const file = imageCache.get(key) ?? draw(subject);

@@ -16,7 +16,7 @@ export interface Transaction {
   readonly createdAt: number;
 }
 
-/** The amount that a payment took from each pocket, so that refunds return it there. */
+/** The amount that a payment took from each kind of credits, so that refunds return it there. */
 export interface Payment {
   readonly description: string;
   readonly taken: Amounts;

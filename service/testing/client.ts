@@ -27,7 +27,7 @@ export class TestClient {
     const response = await this.fetch(method, path, body, headers);
     const text = await response.text();
     const value: unknown = response.headers.get('content-type')?.includes('json') ? JSON.parse(text) : { text };
-    return { status: response.status, headers: response.headers, body: isRecord(value) ? value : { answer: value } };
+    return { status: response.status, headers: response.headers, body: isRecord(value) ? value : { value } };
   }
 
   async fetch(method: string, path: string, body?: unknown, headers: Record<string, string> = {}): Promise<Response> {

@@ -128,7 +128,7 @@ describe('a question', () => {
   it('is shown again when the service refuses the answer', async () => {
     const call = await ask();
     const { messages } = store();
-    service.respondNext({ path: CHAT, status: 500, body: { error: 'Busy' } });
+    service.answerNext({ path: CHAT, status: 500, body: { error: 'Busy' } });
     await engine.skipToolCard(call);
     expect(store().pendingCardToolCall).toBe(call);
     expect(store().messages.map(({ content }) => content)).toEqual([
@@ -155,7 +155,7 @@ it('sends refused tool results again after the next message', async () => {
   for (const ms of [1, 300]) service.delay({ path: CHAT, ms });
   await engine.sendAgentMessage('background');
   await expect.poll(() => countSent(CHAT), LONG_TIMEOUT).toBe(2);
-  service.respondNext({ path: CHAT, status: 503 });
+  service.answerNext({ path: CHAT, status: 503 });
   await expect.poll(lastText, LONG_TIMEOUT).toBe('HTTP 503');
   const [, refused] = sent(CHAT);
   expect(refused?.toolResults).toMatchObject([{ result: { success: true } }]);
@@ -188,7 +188,7 @@ it('shows nothing after a stop, even if the whole response arrives at once', asy
   ];
   const body = [...events.map((event) => JSON.stringify(event)), '[DONE]'].map((data) => `data: ${data}\n\n`).join('');
   service.delay({ path: CHAT, ms: 200 });
-  service.respondNext({ path: CHAT, status: 200, body });
+  service.answerNext({ path: CHAT, status: 200, body });
   const sending = engine.sendAgentMessage('background');
   engine.stopAgentResponse();
   await sending;
@@ -203,7 +203,7 @@ describe('a paid image', () => {
     ['was an error, although the job was queued', { status: 500 }],
     ['was "too many requests", although the job was queued', { status: 429 }],
   ])('is not ordered twice when the response %s', async (_, response) => {
-    service.respondNext({ path: EXECUTE, afterEffect: true, ...response });
+    service.answerNext({ path: EXECUTE, afterEffect: true, ...response });
     await sendMessage('A friendly rocket');
     const ids = sent(EXECUTE).map(({ toolCall }) => (toolCall as { id: string }).id);
     expect(ids.length).toBeGreaterThan(1);
@@ -228,7 +228,7 @@ describe('a paid image', () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
-    service.respondNext({ path: CHAT, status: 500 });
+    service.answerNext({ path: CHAT, status: 500 });
     service.holdJobs({ hold: false });
     await expect.poll(() => lastText(), LONG_TIMEOUT).toBe('HTTP 500');
     await sendMessage('#error');
@@ -242,7 +242,7 @@ describe('a paid image', () => {
     const id = store().currentConversationId ?? '';
     close();
     await openPage();
-    service.respondNext({ path: '/api/ai/predictions', method: 'GET', status: 500 });
+    service.answerNext({ path: '/api/ai/predictions', method: 'GET', status: 500 });
     await openConversation(id);
     await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
     service.holdJobs({ hold: false });
@@ -267,7 +267,7 @@ describe('a paid image', () => {
   });
 
   it('is ordered again with the same payload when no order had arrived before the page was closed', async () => {
-    service.respondNext({ path: EXECUTE, status: 0, times: 2 });
+    service.answerNext({ path: EXECUTE, status: 0, times: 2 });
     await engine.sendAgentMessage('A friendly rocket');
     await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
     const id = store().currentConversationId ?? '';
@@ -295,8 +295,8 @@ describe('a paid image', () => {
   it('is given up once the service no longer has its job', async () => {
     service.holdJobs({ hold: true });
     await engine.sendAgentMessage('A friendly rocket');
-    service.respondNext({ path: '/api/ai/predictions', status: 500, times: 9 });
-    service.respondNext({ path: '/api/ai/predictions', status: 200, body: { predictions: [] }, times: 5 });
+    service.answerNext({ path: '/api/ai/predictions', status: 500, times: 9 });
+    service.answerNext({ path: '/api/ai/predictions', status: 200, body: { predictions: [] }, times: 5 });
     await settle();
     expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'failed' }]);
     expect(store().materialGroups).toEqual([]);

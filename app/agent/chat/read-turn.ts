@@ -1,4 +1,4 @@
-// Reads one turn of the agent: text and tool calls arrive in pieces, and become a message when the turn is over.
+// Reads one turn of the agent: text and tool calls arrive in chunks, and become a message when the turn is over.
 import type { AgentToolCall, StreamingToolCall } from '@/lib/agent/records';
 import { isRecord, nonEmptyText, textOrUndefined } from '@/lib/utils/records';
 import { useAgentStore } from '@/stores/agent';

@@ -213,8 +213,8 @@ function IconSets({ userId, generation, active, stripTarget, conversationId, mem
 }
 
 /**
- * Returns the name of the note that keeps the request id of an unanswered order, so that a retry gets the same image
- * and is paid for only once. The name changes with each new image of the icon.
+ * Returns the key of the note that stores the request id until the order has a response, so that a retry gets the same
+ * image and is paid for only once. The key changes with each new image of the icon.
  */
 async function createNoteKey({ sourceId, sourceIndex }: IconSetCell, sheets: readonly IconSetSheet[] | null) {
   const replacements = sheets?.filter(({ generationMeta: { iconSet } }) => {

@@ -33,7 +33,7 @@ const hasMissingImages = (groups: readonly AgentMaterialGroup[]): boolean =>
 
 /**
  * Refreshes the conversation's images while icon sets are visible or an image is still pending, and follows the jobs
- * that generate icons. Returns whether there are any.
+ * that generate icons. Returns whether any are running.
  */
 export function useMaterialsPolling({ userId, conversationId, isActive, ...listeners }: PollingOptions): boolean {
   const jobs = useRef(new Set<string>());

@@ -89,7 +89,7 @@ function PendingCard(props: ToolCardViewProps) {
   );
 }
 
-/** Defers rendering, so that the page stays responsive while long texts are drawn. */
+/** Defers rendering, so that the page stays responsive while long texts are rendered. */
 function Transcript({ messages, streamed }: TranscriptProps) {
   const newest = useMemo(() => ({ messages, streamed }), [messages, streamed]);
   const shown = useDeferredValue(newest, EMPTY_TRANSCRIPT);

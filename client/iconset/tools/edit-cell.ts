@@ -49,7 +49,7 @@ export async function editIconSetCell(
   return { ...sheet, generationMeta: edited };
 }
 
-/** Sends edits made on this device that still wait for the next sync. Rejects when the service refuses them. */
+/** Sends edits made on this device that are still pending for the next sync. Rejects when the service refuses them. */
 export async function sendPendingEdits(
   sheets: readonly IconSetSheet[],
   userId: string | null,

@@ -67,7 +67,7 @@ function pickIcons(crops: readonly IconSetCrop[], unreadIcons: readonly UnreadIc
   return { crops: crops.filter(isWanted), unreadIcons: unreadIcons.filter(isWanted) };
 }
 
-/** Describes an icon that the archive lacks, or of which it has only an older picture. */
+/** Describes an icon that the archive lacks, or of which it has only an older image. */
 const describeUnread = ({ index, name, reason, hasOlderImage }: UnreadIcon) => ({
   index,
   name,

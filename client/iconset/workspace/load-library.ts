@@ -54,7 +54,7 @@ export async function loadIconSetLibrary(session: WorkspaceSession, load: Librar
       store.setState({ isLoading: false });
     }
   }
-  // The change that overtook this load couldn't start one of its own.
+  // The change that made this load stale couldn't start one of its own.
   if (isStale) await loadIconSetLibrary(session, load);
 }
 

@@ -83,8 +83,8 @@ export function followResumedSet(
   session: WorkspaceSession,
   { id, jobId }: { readonly id: string; readonly jobId?: string },
 ): void {
-  const made = session.store.getState().sheets.find((sheet) => getIconSetCollectionId(sheet) === id);
+  const existing = session.store.getState().sheets.find((sheet) => getIconSetCollectionId(sheet) === id);
   session.awaited = null; // even if the user had switched to another set
-  if (made) selectIconSet(session, made);
+  if (existing) selectIconSet(session, existing);
   else if (jobId) followQueuedSheet(session, { jobId, collectionId: id });
 }

@@ -130,7 +130,7 @@ test('an icon is renamed wherever its set is cached, and an invalid name is refu
 test('a retry after a lost response draws only one new icon, which the displayed set includes', async () => {
   const order = await describeRegeneration();
   // The order is sent twice automatically, and again at the user's next click.
-  service.respondNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
   await regenerateIconSetItem(session, order);
   const sent = service
@@ -153,7 +153,7 @@ test('a retry after a lost response draws only one new icon, which the displayed
   await showSelectedSet(session, session.lifetime.signal);
   expect(state().openSet?.sheets.filter((sheet) => !isBaseSheet(sheet))).toHaveLength(1);
 
-  service.respondNext({ path: '/api/ai/queue', method: 'POST', status: 409, body: { error: 'No' } });
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 409, body: { error: 'No' } });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow('No');
   await regenerateIconSetItem(session, order);
   const keys = service.requests({ path: '/api/ai/queue' }).map(({ body }) => (body as { requestId: string }).requestId);
@@ -163,9 +163,9 @@ test('a retry after a lost response draws only one new icon, which the displayed
 test.each([
   ['a retry after a lost response gets the same new icon, even if it has already arrived', false],
   ['a new request gets another icon once the user has seen the one whose response was lost', true],
-])('%s', async (_, isAskedAnew) => {
+])('%s', async (_, isNewRequest) => {
   const order = await describeRegeneration();
-  service.respondNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 0, afterEffect: true, times: 2 });
   await expect(regenerateIconSetItem(session, order)).rejects.toThrow();
   const listReplacements = async () => {
     await loadIconSetLibrary(session);
@@ -174,9 +174,9 @@ test.each([
   };
   await expect.poll(listReplacements, LONG_TIMEOUT).toHaveLength(1);
   const { sheets = [] } = state().openSet ?? {};
-  await regenerateIconSetItem(session, isAskedAnew ? { ...order, seen: sheets } : order);
-  const isLostOne = sheets.some(({ jobId }) => jobId === state().replacementJobs.at(-1)?.jobId);
-  expect(isLostOne).toBe(!isAskedAnew);
+  await regenerateIconSetItem(session, isNewRequest ? { ...order, seen: sheets } : order);
+  const isEarlierJob = sheets.some(({ jobId }) => jobId === state().replacementJobs.at(-1)?.jobId);
+  expect(isEarlierJob).toBe(!isNewRequest);
 });
 
 test('an unreadable sheet is regenerated as a whole, and keeps the names of its icons', async () => {
@@ -408,7 +408,7 @@ test('a set resumed after a restart opens with the sheet that was ordered before
 });
 
 test('a failed deletion is reported, and can be repeated', async () => {
-  service.respondNext({ path: '/api/ai/results', status: 503 });
+  service.answerNext({ path: '/api/ai/results', status: 503 });
   await deleteIconSet(session, findSet('Weather'));
   expect([state().message, setNames().includes('Weather')]).toEqual(['HTTP 503', true]);
   await deleteIconSet(session, findSet('Weather'));

@@ -134,7 +134,7 @@ test("shows all images of this device while the service hasn't responded yet", a
 
 test('shows an error instead of an empty library when the service fails', async () => {
   const page = await startHostedPage(service, EMPTY);
-  service.respondNext({ path: '/api/materials/first-page', status: 500 });
+  service.answerNext({ path: '/api/materials/first-page', status: 500 });
   const { loader } = open(page);
   await vi.waitFor(() => expect(store().loadError).toBe(true), 10_000);
   await loader.loadFirstPage();

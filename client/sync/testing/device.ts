@@ -49,7 +49,7 @@ export class Device {
 }
 
 /** Lists the names of the account's images and exports, and returns a signed-in client. */
-export async function askCloud(service: Service, email = FREE) {
+export async function inspectCloud(service: Service, email = FREE) {
   const client = new TestClient(service.origin);
   await client.signIn(email);
   const list = async (path: string, key: string) =>

@@ -14,24 +14,22 @@ export function PackageGrid({ packages, selectedId, hasPaidSubscription, onSelec
   const { credits: unit } = useLanguage().t.credits.topup.packages;
   return (
     <div className="grid grid-cols-3 gap-2">
-      {packages.map((creditPackage) => {
-        const { bonusPercent } = calculateCreditPackageBonus(creditPackage, hasPaidSubscription);
-        const isSelected = creditPackage.id === selectedId;
+      {packages.map((option) => {
+        const { bonusPercent } = calculateCreditPackageBonus(option, hasPaidSubscription);
+        const isSelected = option.id === selectedId;
         return (
           <button
-            key={creditPackage.id}
+            key={option.id}
             type="button"
-            data-package-id={creditPackage.id}
+            data-package-id={option.id}
             aria-pressed={isSelected}
-            onClick={() => onSelect(creditPackage.id)}
+            onClick={() => onSelect(option.id)}
             className={cn(
               'relative h-16 rounded-card border px-3 text-left transition-colors',
               isSelected ? 'border-primary-line bg-primary-soft' : 'border-transparent bg-well hover:bg-control-hover',
             )}
           >
-            <span className="block font-semibold text-fg text-title tabular-nums">
-              {creditPackage.credits.toFixed(2)}
-            </span>
+            <span className="block font-semibold text-fg text-title tabular-nums">{option.credits.toFixed(2)}</span>
             <span className="block text-fg-muted text-ui">{unit}</span>
             {bonusPercent > 0 && (
               <span className="absolute right-2 bottom-2 rounded-full bg-primary-soft px-1.5 font-semibold text-meta text-primary">

@@ -19,7 +19,7 @@ afterEach(() => vi.restoreAllMocks());
 async function buy(responses: unknown[]) {
   const popup = { closed: false, focus: vi.fn() };
   const openWindow = vi.spyOn(window, 'open').mockReturnValue(popup as unknown as Window);
-  const ask = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(responses.shift() ?? {}));
+  const fetchSpy = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json(responses.shift() ?? {}));
   const [onSuccess, onOpenChange] = [vi.fn(), vi.fn()];
   const screen = await render(
     <CreditTopUpDialog open onOpenChange={onOpenChange} onSuccess={onSuccess} creditPackages={packages} />,
@@ -29,14 +29,14 @@ async function buy(responses: unknown[]) {
   await expect.element(screen.getByRole('button', { name: 'Waiting for payment...' })).toBeDisabled();
   const { searchParams } = new URL(String(openWindow.mock.calls[0]?.[0]), location.origin);
   const { checkoutId } = JSON.parse(searchParams.get('metadata') ?? '{}');
-  return { screen, popup, ask, onSuccess, onOpenChange, searchParams, checkoutId };
+  return { screen, popup, fetchSpy, onSuccess, onOpenChange, searchParams, checkoutId };
 }
 
 const reportPayment = (checkoutId: string) =>
   window.postMessage({ type: 'glimbra:credits-topup-success', checkoutId }, location.origin);
 
 test('opens the checkout in a popup, and adds the credits when the popup reports the payment', async () => {
-  const { ask, onSuccess, onOpenChange, searchParams, checkoutId } = await buy([
+  const { fetchSpy, onSuccess, onOpenChange, searchParams, checkoutId } = await buy([
     { verified: false, retryAfter: 1 },
     { verified: true, balance: 5000 },
   ]);
@@ -47,7 +47,7 @@ test('opens the checkout in a popup, and adds the credits when the popup reports
   await expect.poll(() => onOpenChange.mock.calls).toEqual([[false]]);
   expect(onSuccess).toHaveBeenCalledExactlyOnceWith(5000);
   expect(useCreditsStore.getState().balance).toBe(5000);
-  expect(ask).toHaveBeenCalledTimes(2);
+  expect(fetchSpy).toHaveBeenCalledTimes(2);
 });
 
 test('reports that the popup was closed before the payment', async () => {
@@ -70,19 +70,19 @@ test('finds a payment whose popup was closed before it could report it', async (
 });
 
 test('drops a pending payment when another user signs in', async () => {
-  const { screen, ask, checkoutId } = await buy([]);
+  const { screen, fetchSpy, checkoutId } = await buy([]);
   useSessionStore.getState().setSession(sampleSession('bob'));
   await expect.element(screen.getByRole('button', { name: 'Continue to Checkout' })).toBeEnabled();
-  expect(ask).not.toHaveBeenCalled();
+  expect(fetchSpy).not.toHaveBeenCalled();
   expect(checkoutId).toBeTruthy();
 });
 
 test('updates the balance when a payment is confirmed after the dialog was closed', async () => {
   let respond = (_: Response) => {};
-  const { screen, ask, onSuccess, onOpenChange, checkoutId } = await buy([]);
-  ask.mockReturnValue(new Promise((resolve) => (respond = resolve)));
+  const { screen, fetchSpy, onSuccess, onOpenChange, checkoutId } = await buy([]);
+  fetchSpy.mockReturnValue(new Promise((resolve) => (respond = resolve)));
   reportPayment(checkoutId);
-  await expect.poll(() => ask.mock.calls.length).toBe(1);
+  await expect.poll(() => fetchSpy.mock.calls.length).toBe(1);
   const show = (open: boolean) =>
     screen.rerender(<CreditTopUpDialog {...{ open, onOpenChange, onSuccess }} creditPackages={packages} />);
   await show(false);

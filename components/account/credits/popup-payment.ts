@@ -73,13 +73,13 @@ async function followPayment(checkoutId: string, isWindowClosed: boolean): Promi
       return;
     }
     usePopupPayment.setState({ checkoutId: null, failure: isWindowClosed ? 'cancelled' : outcome.status });
-    if (outcome.status === 'unconfirmed') void retryUntilDone(() => takeLatePayment(checkoutId, isCurrent), isCurrent);
+    if (outcome.status === 'unconfirmed') void retryUntilDone(() => applyLatePayment(checkoutId, isCurrent), isCurrent);
   } catch (error) {
     if (!signal.aborted) throw error;
   }
 }
 
-async function takeLatePayment(checkoutId: string, isCurrent: () => boolean): Promise<boolean> {
+async function applyLatePayment(checkoutId: string, isCurrent: () => boolean): Promise<boolean> {
   const purchase = await verifyPurchase(checkoutId).catch(() => null);
   if (!purchase?.verified) return false;
   if (isCurrent()) await updateBalanceAfterPayment(purchase.balance);

@@ -48,10 +48,10 @@ test('shows each user the new terms until they are dismissed, without reporting 
 
 test("of the service's notices, shows only newer terms, and reports each once, retrying after a failure", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const sent: unknown[] = [];
+  const reportedIds: unknown[] = [];
   vi.spyOn(window, 'fetch').mockImplementation(async (_, options) => {
-    sent.push(JSON.parse(String(options?.body)).noticeIds);
-    return new Response(null, { status: sent.length === 1 ? 500 : 200 });
+    reportedIds.push(JSON.parse(String(options?.body)).noticeIds);
+    return new Response(null, { status: reportedIds.length === 1 ? 500 : 200 });
   });
   const notices = [
     notice({ id: 'old', version: '2026-11-28' }),
@@ -70,14 +70,14 @@ test("of the service's notices, shows only newer terms, and reports each once, r
   await expect
     .element(page.getByRole('link', { name: ja.siteNotices.tosUpdate.review }).last())
     .toHaveAttribute('href', '/ja/terms-of-service');
-  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  await vi.waitFor(() => expect(reportedIds).toHaveLength(2));
   await screen.rerender(
     <TestLanguage>
       <AuthenticatedSiteNoticeCenter ownerId="ada" notices={notices} includeCurrentLegalNotice />
     </TestLanguage>,
   );
   await expect.element(page.getByRole('article').first()).toHaveTextContent('Jan 5, 2027');
-  expect(sent).toEqual([
+  expect(reportedIds).toEqual([
     ['new', 'other'],
     ['new', 'other'],
   ]);

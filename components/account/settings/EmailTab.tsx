@@ -38,7 +38,7 @@ export function EmailTab({ verification, onChangeEmail }: EmailTabProps) {
   );
 }
 
-/** Refreshes the session because the user confirms a new address in the browser, possibly while this tab is open. */
+/** Refreshes the session: the user may confirm a new e-mail address in the browser while this tab is open. */
 function useSessionRefresh(): void {
   useEffect(() => {
     const refresh = () => {

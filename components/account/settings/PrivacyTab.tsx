@@ -8,7 +8,7 @@ import type { PrivacySettings } from './use-privacy-choices';
 
 export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
   const texts = useLanguage().t.userSettings.privacy;
-  const { choices, change, isChanged, isSaving, save, isOutOfReach, retry } = privacy;
+  const { choices, change, isChanged, isSaving, save, hasLoadFailed, retry } = privacy;
   return (
     <SettingsTab
       footer={
@@ -17,7 +17,7 @@ export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
         </Button>
       }
     >
-      {isOutOfReach && <LoadFailure onRetry={() => void retry()} className="mb-3" />}
+      {hasLoadFailed && <LoadFailure onRetry={() => void retry()} className="mb-3" />}
       <Choice
         title={texts.cloudSync}
         description={texts.cloudSyncDescription}

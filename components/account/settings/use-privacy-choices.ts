@@ -17,13 +17,13 @@ export function usePrivacyChoices(open: boolean) {
   const stored = useStoredChoices();
   const [switched, setSwitched] = useState<Partial<PrivacyChoices>>({});
   const [isSaving, setSaving] = useState(false);
-  const [isOutOfReach, setOutOfReach] = useState(false);
+  const [hasLoadFailed, setLoadFailed] = useState(false);
 
   /** Reading the account's settings also updates the flags of this device. */
   const load = useCallback(async () => {
-    setOutOfReach(false);
+    setLoadFailed(false);
     if (!isSignedIn || isWritingPreferences()) return;
-    setOutOfReach((await readServerPreferences()) === null && !isWritingPreferences());
+    setLoadFailed((await readServerPreferences()) === null && !isWritingPreferences());
   }, [isSignedIn]);
 
   useEffect(() => {
@@ -66,7 +66,7 @@ export function usePrivacyChoices(open: boolean) {
     isChanged,
     isSaving,
     save,
-    isOutOfReach,
+    hasLoadFailed,
     retry: load,
   };
 }

@@ -12,7 +12,7 @@ export interface RegistrationSuccessViewProps {
   readonly onEnd: () => void;
 }
 
-/** Asks the user to verify the address of the new account, and closes after a countdown. */
+/** Asks the user to verify the e-mail address of the new account, and closes after a countdown. */
 export function RegistrationSuccessView({ email, isRunning, onEnd }: RegistrationSuccessViewProps) {
   const texts = useLanguage().t.auth.verification;
   const [countdown, setCountdown] = useState(SECONDS);

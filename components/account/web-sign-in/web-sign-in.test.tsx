@@ -112,7 +112,7 @@ test('an invitation code opens the dialog in sign-up mode, and must have eight c
   });
 });
 
-test('asks the user to verify the address of a new account, until the dialog closes', async () => {
+test('asks the user to verify the e-mail address of a new account, until the dialog closes', async () => {
   configure({ autoVerify: false });
   await open({ initialMode: 'signup' });
   await fill('ada@glimbra.example', 'short');

@@ -2,7 +2,7 @@ import { type CSSProperties, type RefObject, useLayoutEffect, useState } from 'r
 import { useClientSize } from '@/components/ui';
 import { MATERIAL_GRID_GAP, type MaterialGridLayout } from '../result-grid';
 
-/** Rows beyond the visible ones that are drawn as well. */
+/** Rows beyond the visible ones that are rendered as well. */
 const SPARE_ROWS = 4;
 
 export interface CardsInView {

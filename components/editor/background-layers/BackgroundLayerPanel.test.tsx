@@ -37,7 +37,7 @@ async function show(...start: PartialBackgroundLayer[]) {
 const solid = (id: string): PartialBackgroundLayer => ({ id, color: '#112233FF' });
 const ids = (layers: Layers) => layers.map(({ id }) => id);
 
-/** Presses an element and moves the pointer by steps, without letting go. */
+/** Presses an element and moves the pointer in steps, without releasing it. */
 function drag(element: Element, ...points: [x: number, y: number][]) {
   const { left, top, width, height } = element.getBoundingClientRect();
   const start = { clientX: left + width / 2, clientY: top + height / 2 };

@@ -18,7 +18,7 @@ interface StopBarProps extends Pick<GradientAreaProps, 'type' | 'stops'> {
 }
 
 const DRAG_THRESHOLD_PX = 3;
-/** In milliseconds. A click this soon after a drag belongs to the drag. */
+/** A click this soon after a drag belongs to the drag. */
 const CLICK_GUARD_MS = 100;
 
 /** The stops from left to right. A click on the bar adds a stop, and dragging a handle moves one. */

@@ -1,4 +1,4 @@
-// Images on their way into the editor.
+// Imports by drop, paste and file dialog, and results of the AI tools.
 
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { render, renderHook } from 'vitest-browser-react';

@@ -47,8 +47,8 @@ async function sendToAccount(
   onForbidden: () => void,
 ): Promise<void> {
   const account = captureAccount();
-  const { isUploadPending: isImageWaiting } = await import('@/client/page-db/materials-db');
-  if (await isImageWaiting(id, account.userId).catch(() => false)) return; // the import has already queued the upload
+  const { isUploadPending } = await import('@/client/page-db/materials-db');
+  if (await isUploadPending(id, account.userId).catch(() => false)) return; // the import has already queued the upload
   // Without a response, the setting stored on this device applies, and the import queues the upload.
   await fetchCloudSyncAllowed(account.expectedNamespace).catch(() => undefined);
   if (!account.isCurrent()) return;

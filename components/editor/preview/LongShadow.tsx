@@ -4,7 +4,7 @@ import { writeIconTransform } from '@/lib/generator/scene/icon-transform';
 import { paintLongShadow } from '@/lib/generator/scene/long-shadow-image';
 import { STAGE_SIDE } from './stage-size';
 
-/** The compositor's minimum drawing size, on which the number of a shadow's copies depends. */
+/** The compositor's minimum canvas size, on which the number of a shadow's copies depends. */
 const MIN_CANVAS_SIDE = 1024;
 
 interface LongShadowProps {

@@ -1,4 +1,4 @@
-// Loads the picture for the live preview and makes smaller copies of it: Chromium skips pixels when it shows a picture
+// Loads the image for the live preview and makes smaller copies of it: Chromium skips pixels when it shows an image
 // much smaller than it is, and is slow to draw a large one.
 import { loadRenderSource } from '@/lib/generator/load-image';
 import { fetchFile } from '@/lib/utils/image/data-url';
@@ -10,7 +10,7 @@ import { WorkerPool } from '@/lib/utils/worker-pool';
 export interface LiveImage {
   /** The URL of the original image, even for copies. */
   readonly sourceUrl: string;
-  /** An object URL, to be released with the picture. */
+  /** An object URL, to be revoked with `releaseImage`. */
   readonly url: string;
   readonly file: Blob;
   readonly element: HTMLImageElement;
@@ -21,7 +21,7 @@ export interface LiveImage {
 const RETRY_DELAYS_MS = [500, 1000, 2000];
 
 /**
- * Tries up to four times, but gives up at once when the image can't be drawn at all. Calls `onFailure` after each
+ * Tries up to four times, but gives up at once when the image can't be rendered at all. Calls `onFailure` after each
  * failure. The longer side of an SVG gets `side` pixels.
  */
 export async function loadWithRetries(

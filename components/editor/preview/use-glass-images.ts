@@ -18,7 +18,7 @@ interface LiveGlass {
 
 /**
  * The images for the live preview's glass effect, or null. The previous images remain until new ones are ready, unless
- * the picture has changed.
+ * the image has changed.
  */
 export function useGlassImages(options: ProcessingOptions, image: LiveImage | null): LiveGlass | null {
   const source = image?.url;

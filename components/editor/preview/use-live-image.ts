@@ -10,8 +10,8 @@ const MAX_SVG_SIDE = 4096;
 const LOAD_FAILED = 'Failed to load image';
 
 /**
- * Returns the picture at `url`, or a smaller copy whose longer side has at least `side` pixels. The previous
- * picture remains until the next has loaded.
+ * Returns the image at `url`, or a smaller copy whose longer side has at least `side` pixels. The previous image
+ * remains until the next has loaded.
  */
 export function useLiveImage(url: string, side: number): LiveImage | null {
   /** The largest first. */
@@ -23,7 +23,7 @@ export function useLiveImage(url: string, side: number): LiveImage | null {
     const svgSide = SVG_SIDES.find((candidate) => candidate >= side) ?? MAX_SVG_SIDE;
     const original = await loadWithRetries(url, svgSide, signal, () => setImages(NO_IMAGES));
     if (!original) {
-      // Without this message, a damaged file would look like an empty picture.
+      // Without this message, a damaged file would look like an empty image.
       if (!signal.aborted) useEditorStore.getState().setError(LOAD_FAILED);
       return;
     }
@@ -49,7 +49,7 @@ export function useLiveImage(url: string, side: number): LiveImage | null {
     return () => loading.abort();
   }, [isTooSmall]);
 
-  // Releases the object URLs once their pictures are no longer shown.
+  // Releases the object URLs once their images are no longer shown.
   useEffect(() => () => images.forEach(releaseImage), [images]);
 
   return images.findLast(({ element }) => getLongerSide(element) >= side) ?? images[0] ?? null;

@@ -3,7 +3,7 @@ import { Spinner } from '@/components/ui';
 import { useLabelTexts } from '@/i18n';
 import { useSessionStore } from '@/stores/session';
 
-/** The longest that a slow service may block the features that need no account. */
+/** Limits how long a slow service can block features that need no account. */
 const SESSION_TIMEOUT_MS = 4000;
 
 /** Covers the editor at startup until the session is known. */

@@ -125,7 +125,7 @@ export function showsMaterial(
   return [currentSourceImageId, currentAiImageId, urlMaterialId].includes(materialId);
 }
 
-/** The state with a copy in the place of an image. */
+/** Returns the state with the image replaced by its copy. */
 export function replaceImage<State extends ImageState>(
   state: State,
   { preview }: EditorImageEntry,

@@ -14,7 +14,7 @@ export function followUpdates(
     (status) => {
       if (!hasEnded) onFirstStatus(status);
     },
-    () => {}, // the next status update makes up for it
+    () => {}, // the next status update replaces the missing one
   );
   return () => {
     hasEnded = true;

@@ -53,8 +53,8 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
   const reportLoaded = useStableCallback(onLoad);
   const load = useStableCallback(async (signal: AbortSignal) => {
     const wanted = sheets;
-    const show = ({ icons: read, unread: missing, pending: awaited }: SetPart) => {
-      const open = [...awaited, ...missing.filter(({ canReload, hasOlderImage }) => canReload && !hasOlderImage)];
+    const show = ({ icons: read, unread: missing, pending }: SetPart) => {
+      const open = [...pending, ...missing.filter(({ canReload, hasOlderImage }) => canReload && !hasOlderImage)];
       const places = new Set(open.map(describePlace));
       // Icons that failed to load, or are still loading, keep their previous image.
       const kept = crops?.filter((crop) => places.has(describePlace(crop))) ?? [];
@@ -68,7 +68,7 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
       setNewIcons(new Set(known ? loaded.flatMap(({ index }) => (known.has(index) ? [] : index)) : []));
       setCrops(loaded);
       const openSheets = new Set(
-        [...awaited, ...missing.filter(({ canReload }) => canReload)].map((icon) => icon.sourceId),
+        [...pending, ...missing.filter(({ canReload }) => canReload)].map((icon) => icon.sourceId),
       );
       setLoadedSheets(new Set(wanted.flatMap(({ id }) => (openSheets.has(id) ? [] : id))));
       reportLoaded(loaded);

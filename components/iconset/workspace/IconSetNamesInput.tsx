@@ -27,7 +27,7 @@ export interface IconSetNamesInputProps {
 const FRAME_HEIGHT = 60;
 /** Height of the error message. */
 const MESSAGE_HEIGHT = 20;
-/** Two and a half rows, to show that there are more. */
+/** Two and a half rows of chips, to show that the list scrolls. */
 const MIN_LIST_HEIGHT = 78;
 
 /** The names of the icons as chips, with an input line that stays visible while the chips scroll. */

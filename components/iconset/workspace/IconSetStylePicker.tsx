@@ -19,7 +19,7 @@ export function IconSetStylePicker({ value, onChange, disabled, hideLabel = fals
   return (
     <fieldset disabled={disabled} className="min-w-0">
       {!hideLabel && <FieldCaption icon={<Palette />}>{t.styles}</FieldCaption>}
-      {/* biome-ignore lint/a11y/useSemanticElements: the outer one already switches the fields off */}
+      {/* biome-ignore lint/a11y/useSemanticElements: the outer fieldset already disables the fields */}
       <div role="group" aria-label={t.styles} className="grid grid-cols-3 gap-2">
         {STYLES.map((style) => (
           <OptionTileButton

@@ -11,7 +11,7 @@ import { MaterialsLibrary, type MaterialsLibraryProps } from './MaterialsLibrary
 const COUNT = 2500;
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
 
-/** Picture 0 is the newest. Every tenth image is AI-generated. */
+/** The first image is the newest. Every tenth image is AI-generated. */
 const materials = Array.from({ length: COUNT }, (_, index) =>
   sampleMaterial({
     id: `mat_${index}`,

@@ -9,7 +9,7 @@ const MARGINS = 24 + 8;
 const SMALL_SCREEN = 640;
 /** Rows beyond the visible ones that are drawn as well. */
 const OVERSCAN_ROWS = { grid: 1, list: 6 } as const;
-/** Pixels per millisecond. Above this speed, single images can't be made out. */
+/** Pixels per millisecond. Above this speed, single images can't be recognised. */
 const FAST_SCROLL = 4;
 const FAST_SCROLL_PAUSE_MS = 100;
 /** Jumps of more than a viewport within this time count as fast scrolling, even when frames are slow. */

@@ -56,9 +56,11 @@ async function compositeSegmentLayers(args: ToolArguments): Promise<Composite> {
 
 /** Sorted from bottom to top. Hidden layers are included only when `layerIds` contains them. */
 function orderLayers(layers: readonly ToolArguments[], args: ToolArguments): readonly ToolArguments[] {
-  const wanted = toTexts(args.layerIds);
+  const requestedIds = toTexts(args.layerIds);
   const order = toTexts(args.orderedLayerIds) ?? [];
-  const chosen = layers.filter(({ id, isDeleted }) => (wanted ? wanted.includes(String(id)) : isDeleted !== true));
+  const chosen = layers.filter(({ id, isDeleted }) =>
+    requestedIds ? requestedIds.includes(String(id)) : isDeleted !== true,
+  );
   const getPosition = ({ id }: ToolArguments) => {
     const index = order.indexOf(String(id));
     return index < 0 ? order.length : index;

@@ -34,8 +34,8 @@ export function createRenderTool(tool: 'glimbra_preview_render' | 'glimbra_expor
     const { processingOptions, currentSourceImageUrl } = webToolSnapshot(args);
     const source = await loadSource(args, currentSourceImageUrl);
     if (!source) return NO_IMAGE;
-    const wanted = Number(args.size ?? Number.NaN);
-    const size = Number.isFinite(wanted) ? Math.min(4096, Math.max(16, Math.round(wanted))) : 1024;
+    const requestedSize = Number(args.size ?? Number.NaN);
+    const size = Number.isFinite(requestedSize) ? Math.min(4096, Math.max(16, Math.round(requestedSize))) : 1024;
     const isPreview = tool === 'glimbra_preview_render';
     const blob = isPreview
       ? await generatePreviewBlob(source, size, processingOptions, false)

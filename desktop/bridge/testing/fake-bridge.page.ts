@@ -2,7 +2,7 @@
  * A fake host for page tests. One line installs it, and it is removed after the test:
  *
  *   const host = installFakeBridge({ 'materials.list': [sampleMaterial()] });
- *   host.answer('materials.rename', (id, displayName) => sampleMaterial({ id, displayName }));
+ *   host.respond('materials.rename', (id, displayName) => sampleMaterial({ id, displayName }));
  *   host.send('app.onStatusUpdated', sampleStatus({ userId: 'user_1' }));
  *   expect(host.calls('materials.rename')).toEqual([['mat_1', 'Rocket']]);
  *

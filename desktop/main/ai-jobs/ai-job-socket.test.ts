@@ -11,8 +11,8 @@ import { DesktopAIJobWebSocket } from './ai-job-socket';
 /** A service that records the messages it receives. */
 let server: WebSocketServer;
 let clients: WebSocket[];
-let heard: unknown[];
-let closed: string[];
+let receivedMessages: unknown[];
+let closeReasons: string[];
 let upgrades: number;
 /** The HTTP status with which the service refuses connections; null while it accepts them. */
 let refusal: number | null;
@@ -24,7 +24,7 @@ let socket: DesktopAIJobWebSocket;
 const restoreSession = vi.fn(async () => true);
 
 beforeEach(async () => {
-  [clients, heard, closed, upgrades, refusal, respondsToPings] = [[], [], [], 0, null, true];
+  [clients, receivedMessages, closeReasons, upgrades, refusal, respondsToPings] = [[], [], [], 0, null, true];
   server = new WebSocketServer({
     port: 0,
     host: '127.0.0.1',
@@ -36,13 +36,13 @@ beforeEach(async () => {
   });
   server.on('connection', (client, { headers }) => {
     clients.push(client);
-    heard.push([headers.cookie, headers.origin, headers.referer, headers['user-agent']]);
+    receivedMessages.push([headers.cookie, headers.origin, headers.referer, headers['user-agent']]);
     client.on('message', (data) => {
       const message = JSON.parse(String(data));
-      if (message.type !== 'ping') heard.push(message);
+      if (message.type !== 'ping') receivedMessages.push(message);
       else if (respondsToPings) client.send('{"type":"pong"}');
     });
-    const ends = closed; // the next test has a list of its own
+    const ends = closeReasons; // the next test has a list of its own
     client.on('close', (code, reason) => ends.push(`${code} ${reason}`));
   });
   await once(server, 'listening');
@@ -87,9 +87,9 @@ it('follows jobs as the signed-in user, and closes after the last one', async ()
   expect(socket.subscribe(['', ''], 'tab').phase).toBe('idle');
   socket.subscribe(['a'], 'tab');
   socket.subscribe(['b', ''], '');
-  await until(() => heard.length === 2);
+  await until(() => receivedMessages.length === 2);
   const origin = process.env.GLIMBRA_API_BASE_URL;
-  expect(heard).toEqual([
+  expect(receivedMessages).toEqual([
     ['session=1', origin, `${origin}/editor`, 'GlimbraDesktop/1.2.3'],
     { type: 'subscribe', predictionIds: ['a', 'b'], tabId: 'tab' },
   ]);
@@ -103,13 +103,13 @@ it('follows jobs as the signed-in user, and closes after the last one', async ()
   socket.subscribe(['c'], 'tab');
   socket.unsubscribe(['a', 'b']);
   expect(socket.unsubscribe(['c'])).toMatchObject({ phase: 'closed', message: 'No active AI jobs' });
-  await until(() => closed.length > 0);
-  expect(heard.slice(2)).toEqual([
+  await until(() => closeReasons.length > 0);
+  expect(receivedMessages.slice(2)).toEqual([
     { type: 'subscribe', predictionIds: ['c'], tabId: 'tab' },
     { type: 'unsubscribe', predictionIds: ['a', 'b'] },
     { type: 'unsubscribe', predictionIds: ['c'] },
   ]);
-  expect(closed).toEqual(['1000 No active AI jobs']);
+  expect(closeReasons).toEqual(['1000 No active AI jobs']);
   expect(upgrades).toBe(1);
   expect(states().map(({ message }) => message)).toEqual([
     'Connecting to AI job WebSocket',
@@ -123,7 +123,7 @@ describe('a lost connection', () => {
   it('is restored, with all jobs', async () => {
     useFakeTimers();
     socket.subscribe(['a'], 'tab');
-    await until(() => heard.length === 2);
+    await until(() => receivedMessages.length === 2);
     clients[0]?.close(1012, 'Restart');
     await until(() => !isConnected());
     expect(states().slice(-2)).toMatchObject([
@@ -131,8 +131,8 @@ describe('a lost connection', () => {
       { phase: 'connecting', message: 'Reconnecting in 1000ms', attempt: 1 },
     ]);
     vi.advanceTimersByTime(1000);
-    await until(() => heard.length === 4);
-    expect(heard[3]).toEqual(heard[1]);
+    await until(() => receivedMessages.length === 4);
+    expect(receivedMessages[3]).toEqual(receivedMessages[1]);
   });
 
   it('is retried indefinitely, at growing intervals, and at once after the computer wakes up', async () => {
@@ -158,7 +158,7 @@ describe('a lost connection', () => {
   it('is detected when the service stops responding', async () => {
     useFakeTimers();
     socket.subscribe(['a'], 'tab');
-    await until(() => heard.length === 2);
+    await until(() => receivedMessages.length === 2);
     vi.advanceTimersByTime(30_000);
     await until(() => messages().length === 1);
     respondsToPings = false;
@@ -166,8 +166,8 @@ describe('a lost connection', () => {
     expect(isConnected()).toBe(true);
     vi.advanceTimersByTime(1);
     expect(states().at(-2)).toMatchObject({ phase: 'closed', message: 'Pong timeout' });
-    await until(() => closed.length > 0);
-    expect(closed).toEqual(['4000 Pong timeout']);
+    await until(() => closeReasons.length > 0);
+    expect(closeReasons).toEqual(['4000 Pong timeout']);
     vi.advanceTimersByTime(1000);
     await until(isConnected);
 
@@ -202,9 +202,9 @@ it.each<[string, () => void, string]>([
   await until(isConnected);
   socket.connect();
   socket.subscribe(['z'], 'tab');
-  await until(() => heard.some((entry) => JSON.stringify(entry).includes('"z"')));
+  await until(() => receivedMessages.some((entry) => JSON.stringify(entry).includes('"z"')));
   expect(upgrades).toBe(1);
-  expect(JSON.stringify(heard).includes('"a"')).toBe(message === 'Disconnected');
+  expect(JSON.stringify(receivedMessages).includes('"a"')).toBe(message === 'Disconnected');
 });
 
 function signOut() {
@@ -237,6 +237,6 @@ it('shortens a long close reason without splitting a character', async () => {
   await until(isConnected);
   const message = `a${'é'.repeat(100)}`;
   expect(socket.closeForAuthChange(message).message).toBe(message);
-  await until(() => closed.length > 0);
-  expect(closed).toEqual([`1000 a${'é'.repeat(61)}`]);
+  await until(() => closeReasons.length > 0);
+  expect(closeReasons).toEqual([`1000 a${'é'.repeat(61)}`]);
 });

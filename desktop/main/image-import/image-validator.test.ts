@@ -83,7 +83,7 @@ test.each([
   expect(await images.getDrawResult(path)).toBe('picture');
 });
 
-test('the small picture of an image is stored, and deleted with it', async () => {
+test('the small version of an image is stored, and deleted with it', async () => {
   const bytes = createSvg('<path/>');
   await images.validate(bytes, 'a.svg', { data: SMALL_IMAGE, width: 9, height: 9 });
   await images.validate(createSvg('never stored'), 'b.svg');

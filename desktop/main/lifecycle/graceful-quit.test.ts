@@ -65,12 +65,12 @@ it('reports a sign-out to the service first', async () => {
 it('finishes files that are being written, each with the full time limit', async () => {
   const { host, shell } = await startTestHost();
   const closed = recordClosing(host);
-  const tick = { done: () => {}, end: () => {} };
+  const write = { done: () => {}, end: () => {} };
   if (host.nativeFiles) {
     vi.spyOn(host.nativeFiles, 'waitForRunningWrites').mockImplementation((onFileDone) => {
-      tick.done = onFileDone;
+      write.done = onFileDone;
       return new Promise((resolve) => {
-        tick.end = resolve;
+        write.end = resolve;
       });
     });
   }
@@ -78,10 +78,10 @@ it('finishes files that are being written, each with the full time limit', async
   quitDesktopApp(host);
   for (let file = 0; file < 3; file++) {
     await vi.advanceTimersByTimeAsync(GRACEFUL_QUIT_FALLBACK_MS - 1);
-    tick.done();
+    write.done();
   }
   expect([shell.exitCodes, closed]).toEqual([[], []]);
-  tick.end();
+  write.end();
   vi.useRealTimers();
   await vi.waitFor(() => expect(shell.exitCodes).toEqual([0]));
   expect(console.warn).not.toHaveBeenCalled();

@@ -66,9 +66,9 @@ export interface DesktopHost extends HostParts {
   hasEditorStarted: boolean;
   /** The owner of the work that the editor's page last reported. The user may change before that work does. */
   workOwner: StorageNamespace | undefined;
-  /** Set after the main window's page has died, until a new one starts. */
+  /** Set after the main window's page has crashed, until a new one starts. */
   hasPageCrashed: boolean;
-  /** The image that the editor showed when its page died last. */
+  /** The image that the editor showed when its page last crashed. */
   imageAtCrash: string | null;
   /** When the last tool call in the main window's page ended; 0 when there was none. */
   lastRendererToolCallAt: number;

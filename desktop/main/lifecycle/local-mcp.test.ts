@@ -77,11 +77,11 @@ it('retries a failed start at growing intervals, which a success resets', async 
   const { host, stateFile } = await start();
   expect(printed).toHaveBeenCalledWith('[Desktop] Failed to start the local MCP server:', expect.any(Error));
   for (const delay of [1000, 2000, 5000, 10_000, 30_000, 30_000]) {
-    const tries = mayStart.mock.calls.length;
+    const attempts = mayStart.mock.calls.length;
     await vi.advanceTimersByTimeAsync(delay - 1);
-    expect(mayStart).toHaveBeenCalledTimes(tries);
+    expect(mayStart).toHaveBeenCalledTimes(attempts);
     await vi.advanceTimersByTimeAsync(1);
-    expect(mayStart).toHaveBeenCalledTimes(tries + 1);
+    expect(mayStart).toHaveBeenCalledTimes(attempts + 1);
   }
   expect(existsSync(stateFile)).toBe(false);
   mayStart.mockReturnValue(true);
@@ -116,16 +116,16 @@ it('detects a server that has ended without an error', async () => {
 it('leaves neither server nor token behind when the host ends during its start', async () => {
   const { host, stateFile } = await start();
   servers[0]?.close();
-  let letStart = (_: boolean) => {};
+  let resolveStart = (_: boolean) => {};
   mayStart.mockReturnValue(
     new Promise((resolve) => {
-      letStart = resolve;
+      resolveStart = resolve;
     }),
   );
   const starting = startLocalMcpServer(host);
   closeDesktopServices(host);
   expect(existsSync(stateFile)).toBe(false);
-  letStart(true);
+  resolveStart(true);
   expect(await starting).toBe(false);
   expect(servers[1]?.isRunning()).toBe(false);
   expect(existsSync(stateFile)).toBe(false);

@@ -34,7 +34,7 @@ export function confirmVersion(host: DesktopHost): void {
   sendTrialMessage('works');
 }
 
-/** Called when the page of this version has died, or doesn't respond. */
+/** Called when the page of this version has crashed, or doesn't respond. */
 export function cancelSuccessTimer(host: DesktopHost): void {
   clearTimeout(host.successTimer);
   host.successTimer = undefined;

@@ -32,7 +32,7 @@ afterEach(() => {
   models.clear();
 });
 
-function plant(path: string, text = path) {
+function writeTestFile(path: string, text = path) {
   mkdirSync(dirname(join(folder, path)), { recursive: true });
   writeFileSync(join(folder, path), text);
 }
@@ -65,24 +65,24 @@ test.each([
   ['glimbra-app://other/index.html', '404 Not found'],
   ['glimbra-local://other/index.html', '404 Not found'],
 ])('responds to a request for %s with %j', async (url, expected) => {
-  plant('app/.desktop-renderer/index.html');
-  plant('app/.desktop-renderer/index.txt');
-  plant('app/.desktop-renderer/editor/index.html');
-  plant('app/.desktop-renderer/editor/index.txt');
-  plant('.desktop-renderer/x/page/index.txt');
-  plant('.desktop-renderer/a b.js');
-  plant('app/public/logo.png');
-  plant('public/logo.png');
-  plant('secret.png');
+  writeTestFile('app/.desktop-renderer/index.html');
+  writeTestFile('app/.desktop-renderer/index.txt');
+  writeTestFile('app/.desktop-renderer/editor/index.html');
+  writeTestFile('app/.desktop-renderer/editor/index.txt');
+  writeTestFile('.desktop-renderer/x/page/index.txt');
+  writeTestFile('.desktop-renderer/a b.js');
+  writeTestFile('app/public/logo.png');
+  writeTestFile('public/logo.png');
+  writeTestFile('secret.png');
   expect(await getText(url)).toBe(expected);
 });
 
 test('sends the type of a file, and how long it may be cached', async () => {
-  plant('app/.desktop-renderer/index.html');
-  plant('app/.desktop-renderer/editor/index.txt');
-  plant('app/.desktop-renderer/a.MJS');
-  plant('app/public/notes.txt');
-  plant('app/.desktop-renderer/wasm/engine.wasm');
+  writeTestFile('app/.desktop-renderer/index.html');
+  writeTestFile('app/.desktop-renderer/editor/index.txt');
+  writeTestFile('app/.desktop-renderer/a.MJS');
+  writeTestFile('app/public/notes.txt');
+  writeTestFile('app/.desktop-renderer/wasm/engine.wasm');
   const describe = async (path: string, init?: RequestInit) => {
     const { headers } = await get(`glimbra-app://renderer/${path}`, init);
     return [headers.get('content-type'), headers.get('cache-control')];
@@ -187,7 +187,7 @@ test.each([
   ['bytes=0-1,4-5', 416, '', 'bytes */10'],
   ['lines=0-1', 416, '', 'bytes */10'],
 ])('responds correctly to a request for the range %j of a model file', async (range, status, text, place) => {
-  plant('model', '0123456789');
+  writeTestFile('model', '0123456789');
   models.set('snap/0.1.0/a b.onnx', join(folder, 'model'));
   const init: RequestInit = range === undefined ? {} : { headers: { Range: range } };
   const url = 'glimbra-local://model/snap/0.1.0/a%20b.onnx';
@@ -204,7 +204,7 @@ test.each([
 });
 
 test('only serves model files under their complete URL', async () => {
-  plant('model', '');
+  writeTestFile('model', '');
   models.set('snap/0.1.0/a', join(folder, 'model'));
   expect(await getText('glimbra-local://model/snap/0.1.0/a')).toBe('200 ');
   expect((await get('glimbra-local://model/snap/0.1.0/a', { headers: { Range: 'bytes=-1' } })).status).toBe(416);
@@ -214,7 +214,7 @@ test('only serves model files under their complete URL', async () => {
 });
 
 /** Tries to draw the image, as the application does when a page has found no thumbnail. */
-async function tryOut({ id }: { readonly id: string }) {
+async function drawMaterial({ id }: { readonly id: string }) {
   return new ImageValidator(store.smallImages, { drawFile: drawTestFile }).getDrawResult(
     store.getMaterialAssetPath(id) ?? '',
   );
@@ -257,7 +257,7 @@ test('only serves SVGs to page code, and their thumbnails to lists', async () =>
 
   const list = () => Promise.all(all.map(({ assetUrl }) => getText(`${assetUrl}?thumb=1&form=webp`)));
   expect(await list()).toEqual(['425 ', '425 ', '425 ']);
-  expect(await Promise.all(all.map(tryOut))).toEqual(['picture', 'picture', 'endless']);
+  expect(await Promise.all(all.map(drawMaterial))).toEqual(['picture', 'picture', 'endless']);
   expect(await list()).toEqual(['200 a small picture', '200 a small picture', '415 ']);
 });
 
@@ -276,7 +276,7 @@ test('only serves thumbnails of large images in any format, but small images unc
     const url = `${material.assetUrl}?thumb=1&form=webp`;
     expect((await get(url)).status).toBe(status);
     if (status === 200) continue;
-    expect(await tryOut(material)).toBe('whole'); // drawing it has shown that it is small
+    expect(await drawMaterial(material)).toBe('whole'); // drawing it has shown that it is small
     expect(Buffer.from(await (await get(url)).arrayBuffer()).equals(bytes)).toBe(true);
   }
 });

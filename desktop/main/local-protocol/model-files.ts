@@ -27,10 +27,10 @@ export async function createModelFileResponse(request: Request, filePath: string
 /** Reads the file only as fast as the stream is consumed, and closes it at the end or on cancellation. */
 export function createWebFileStream(filePath: string, range: ByteRange): ReadableStream<Uint8Array> {
   const file = createReadStream(filePath, range);
-  const pieces = file.iterator();
+  const chunks = file.iterator();
   return new ReadableStream({
     async pull(controller) {
-      const { done, value } = await pieces.next();
+      const { done, value } = await chunks.next();
       if (done) controller.close();
       else controller.enqueue(value);
     },

@@ -39,10 +39,10 @@ const manifest: OnDeviceModelManifest = {
 
 /** What the server does instead of sending the file, by path. */
 const faults = new Map<string, RequestListener>();
-let asked: string[] = [];
+let requestedPaths: string[] = [];
 const server = createServer((request, response) => {
   const path = request.url ?? '';
-  asked.push(path);
+  requestedPaths.push(path);
   const fault = faults.get(path);
   if (fault) return fault(request, response);
   const text = new Map(files.map(({ id, objectKey }) => [`/files/${objectKey}`, id])).get(path);
@@ -69,7 +69,7 @@ function openManager(options: Partial<ConstructorParameters<typeof DesktopModelM
 }
 
 const pathOf = (id: string) => join(folder, 'tiny/1.0', `${id} 1.onnx`);
-const plant = (path: string, text: string) => {
+const writeTestFile = (path: string, text: string) => {
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, text);
 };
@@ -80,7 +80,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'glimbra-models-'));
   progress = [];
   events = [];
-  asked = [];
+  requestedPaths = [];
   faults.clear();
   manager = openManager();
 });
@@ -105,7 +105,7 @@ test('downloads once for concurrent calls, and uses the cache afterwards', async
     ready: true,
     url: 'glimbra-local://model/tiny/1.0/first%201.onnx',
   });
-  expect(asked).toEqual(files.map(({ objectKey }) => `/files/${objectKey}`));
+  expect(requestedPaths).toEqual(files.map(({ objectKey }) => `/files/${objectKey}`));
   expect(readFileSync(pathOf('first'), 'utf8')).toBe(CONTENTS.first);
   const amounts = progress.map(({ downloadedBytes }) => downloadedBytes);
   expect(amounts).toEqual([...amounts].sort((a, b) => a - b));
@@ -123,7 +123,7 @@ test('downloads once for concurrent calls, and uses the cache afterwards', async
   progress = [];
   events = [];
   await openManager().ensure('tiny');
-  expect(asked).toHaveLength(3);
+  expect(requestedPaths).toHaveLength(3);
   expect(progress.map(({ fileDownloadedBytes, fileBytes }) => fileDownloadedBytes === fileBytes)).toEqual([
     true,
     true,
@@ -151,7 +151,7 @@ describe('a download', () => {
     ['has different content', (_, response) => response.end('xx'), 'second 1.onnx checksum mismatch'],
     ['is cut off', (_, response) => response.writeHead(200).write('b', () => response.destroy()), 'terminated'],
   ])('that %s fails, leaves no partial file, and later continues with the missing files', async (_, fault, message) => {
-    plant(join(folder, 'tiny/0.9/old.onnx'), 'old');
+    writeTestFile(join(folder, 'tiny/0.9/old.onnx'), 'old');
     faults.set(SECOND, fault);
     await expect(manager.ensure('tiny')).rejects.toThrow(message);
     expect(readdirSync(join(folder, 'tiny/1.0'))).toEqual(['first 1.onnx']);
@@ -160,23 +160,23 @@ describe('a download', () => {
     expect(await manager.getStatus('tiny')).toMatchObject({ state: 'partial', cachedBytes: 90_000, error: message });
 
     faults.clear();
-    asked = [];
+    requestedPaths = [];
     expect(await manager.ensure('tiny')).toMatchObject({ state: 'ready', error: null });
-    expect(asked).toEqual([SECOND, '/files/tiny/1/third.onnx']);
+    expect(requestedPaths).toEqual([SECOND, '/files/tiny/1/third.onnx']);
     expect(readdirSync(join(folder, 'tiny'))).toEqual(['1.0']);
   });
 
   test('reports its status, prevents a removal, and deletes partial files of an earlier run', async () => {
-    plant(join(folder, 'tiny/1.0/first 1.onnx.0.part'), 'a');
+    writeTestFile(join(folder, 'tiny/1.0/first 1.onnx.0.part'), 'a');
     let respond = () => {};
-    const isAsked = new Promise<void>((resolve) => {
+    const requested = new Promise<void>((resolve) => {
       faults.set(SECOND, (_, response) => {
         respond = () => response.end('bb');
         resolve();
       });
     });
     const download = manager.ensure('tiny');
-    await isAsked;
+    await requested;
     expect(await manager.getStatus('tiny')).toMatchObject({ state: 'downloading', cachedBytes: 90_000 });
     await expect(manager.remove('tiny')).rejects.toThrow('Cannot remove a model while it is downloading');
     respond();
@@ -187,12 +187,12 @@ describe('a download', () => {
 
 test('a file whose content has changed is downloaded again, even if its size is the same', async () => {
   await manager.ensure('tiny');
-  asked = [];
+  requestedPaths = [];
   writeFileSync(pathOf('third'), 'xxx');
   utimesSync(pathOf('third'), 1, 1);
   expect(await manager.getStatus('tiny')).toMatchObject({ state: 'partial' });
   await manager.ensure('tiny');
-  expect(asked).toEqual(['/files/tiny/1/third.onnx']);
+  expect(requestedPaths).toEqual(['/files/tiny/1/third.onnx']);
   expect(readFileSync(pathOf('third'), 'utf8')).toBe('ccc');
 });
 

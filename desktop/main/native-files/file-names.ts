@@ -6,7 +6,7 @@ const MAX_BYTES = 220;
 /** Longer text after the last dot isn't treated as an extension. */
 const MAX_EXTENSION_LENGTH = 16;
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are among what Windows takes in no name
+// biome-ignore lint/suspicious/noControlCharactersInRegex: Windows forbids control characters in file names
 const UNSAFE_CHARACTERS = /[<>:"/\\|?*\u0000-\u001f]/g;
 /** Windows would write to a device, or would store the file under a different name. */
 const RESERVED_NAMES = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)|[. ]$/i;

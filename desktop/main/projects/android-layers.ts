@@ -17,8 +17,8 @@ export async function keepNamedDrawables(project: ProjectFolder, paths: readonly
     const layers = await findDrawables(project, resources, /^(mipmap|drawable)-.*(anydpi|v[23])/, '<adaptive-icon');
     const names = new Map<string, string>();
     for (const path of paths) {
-      const [, place, layer = ''] = LAYER.exec(path) ?? [];
-      if (place !== resources || !styled.has(layer) || layers.has(layer)) continue;
+      const [, resourceFolder, layer = ''] = LAYER.exec(path) ?? [];
+      if (resourceFolder !== resources || !styled.has(layer) || layers.has(layer)) continue;
       moves.set(path, path.replace(layer, rename(layer)));
       names.set(`@drawable/${layer}`, `@drawable/${rename(layer)}`);
     }

@@ -28,8 +28,8 @@ export async function adaptToAndroidManifests(
       ofActivities.every((reference) => reference === icon || reference === roundIcon);
     if (!isFollowed) obstacles.push(manifest);
     for (const path of paths) {
-      const [, place, density, name = '', ending] = LAUNCHER_ICON.exec(path) ?? [];
-      if (place !== app) continue;
+      const [, appFolder, density, name = '', ending] = LAUNCHER_ICON.exec(path) ?? [];
+      if (appFolder !== app) continue;
       // If the manifest uses one resource for both icons, the plain one suits every launcher.
       if (name === 'ic_launcher_round' && roundIcon === icon && RESOURCE.test(icon)) {
         kept.push(path);

@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(dirname(folder), { recursive: true, force: true }));
 
-function plant(tree: Tree) {
+function writeTree(tree: Tree) {
   for (const [path, text] of Object.entries(tree)) {
     const target = join(folder, path);
     mkdirSync(path.endsWith('/') ? target : dirname(target), { recursive: true });
@@ -44,13 +44,13 @@ test.each<[preset: string, Tree, isProject: boolean]>([
   ['web', { 'index.html': '' }, false],
   ['constructor', { 'index.html': '' }, false],
 ])('detects a project for the preset "%s" in %j: %s', async (preset, tree, isProject) => {
-  plant(tree);
+  writeTree(tree);
   const context = await createDesktopExportFilterContext(folder, [preset]);
   expect(context?.detections.map((detection) => detection.preset) ?? null).toEqual(isProject ? [preset] : null);
 });
 
 test('lists the existing folders of a project, once for each preset', async () => {
-  plant({
+  writeTree({
     'pubspec.yaml': 'flutter:',
     'ios/': '',
     'android/': '',
@@ -244,7 +244,7 @@ test.each<[string, Tree, iconSet: string | null, icns: string | null]>([
     null,
   ],
 ])('in an Xcode project, %s', async (_, tree, iconSet, icns) => {
-  plant({ 'Any.xcworkspace/': '', ...tree });
+  writeTree({ 'Any.xcworkspace/': '', ...tree });
   const context = await createDesktopExportFilterContext(folder, ['macos']);
   const catalog = iconSet && dirname(iconSet);
   expect(context?.detections).toEqual([
@@ -262,7 +262,7 @@ test.each<[string, Tree, iconSet: string | null, icns: string | null]>([
 });
 
 test('links are not followed', async () => {
-  plant({ 'App.xcodeproj/': '', 'App/': '' });
+  writeTree({ 'App.xcodeproj/': '', 'App/': '' });
   symlinkSync(folder, join(folder, 'App/loop'));
   symlinkSync(tmpdir(), join(folder, 'App/Assets.xcassets'));
   const outside = join(dirname(folder), 'Elsewhere');

@@ -61,8 +61,8 @@ const expectAllGone = async () => {
 
 test.each([
   ['it is confirmed', () => {}],
-  ['its response is lost', () => service.respondNext({ path, method, status: 0, afterEffect: true })],
-  ['a gateway reports a timeout', () => service.respondNext({ path, method, status: 504, afterEffect: true })],
+  ['its response is lost', () => service.answerNext({ path, method, status: 0, afterEffect: true })],
+  ['a gateway reports a timeout', () => service.answerNext({ path, method, status: 504, afterEffect: true })],
 ])('a deletion leaves only the data of other users on the disk when %s', async (_, prepare) => {
   await renewSafetyCopy(testApi.store.db, testApi.store.databasePath);
   prepare();
@@ -72,8 +72,8 @@ test.each([
 });
 
 test('a deletion whose outcome is unknown is completed by the next request', async () => {
-  service.respondNext({ path, method, status: 0, afterEffect: true });
-  service.respondNext({ path: '/api/user/preferences', status: 0 });
+  service.answerNext({ path, method, status: 0, afterEffect: true });
+  service.answerNext({ path: '/api/user/preferences', status: 0 });
   await expect(testApi.remoteApi.request(DELETION)).rejects.toThrow();
   expect(hasSecrets()).toBe(true);
   expect(await testApi.remoteApi.request(BALANCE)).toMatchObject({ status: 401 });
@@ -84,9 +84,9 @@ test.each([
   ['is refused', { status: 200, body: { error: 'Please cancel your plan first.' } }],
   ['never reaches the service', { status: 0 }],
 ])('a deletion that %s deletes no local data, even when the session ends later', async (_, response) => {
-  service.respondNext({ path, method, ...response });
-  const asked = await testApi.remoteApi.request(DELETION).catch(() => null);
-  expect([asked?.status ?? 0, testApi.store.getAuthState().mode]).toEqual([response.status, 'signed-in']);
+  service.answerNext({ path, method, ...response });
+  const deletion = await testApi.remoteApi.request(DELETION).catch(() => null);
+  expect([deletion?.status ?? 0, testApi.store.getAuthState().mode]).toEqual([response.status, 'signed-in']);
 
   const elsewhere = new TestClient(service.origin);
   await elsewhere.signIn();

@@ -7,14 +7,14 @@ const PAGE = 1;
 const OTHER_PAGE = 2;
 
 /** Starts a service that responds to each request with the chunks, and then ends the response or stalls. */
-function startService(pieces: readonly string[], { ends = true } = {}) {
+function startService(chunks: readonly string[], { ends = true } = {}) {
   const controllers: AbortController[] = [];
   const streams = new DesktopAgentStreams({
     async streamAgentChat(_, controller) {
       controllers.push(controller);
       const body = new ReadableStream({
         start(stream) {
-          for (const piece of pieces) stream.enqueue(new TextEncoder().encode(piece));
+          for (const piece of chunks) stream.enqueue(new TextEncoder().encode(piece));
           if (ends) stream.close();
           controller.signal.addEventListener('abort', () => ends || stream.error(controller.signal.reason));
         },

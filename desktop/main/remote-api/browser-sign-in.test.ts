@@ -97,9 +97,9 @@ it('works with a clock that is a day off', async () => {
   const expiresAt = new Date(serviceTime + 15 * 60_000).toISOString();
   const headers = { Date: new Date(serviceTime).toUTCString() };
   const body = { intentId: 'i', nonce: 'n', browserToken: 'b', expiresAt };
-  service.respondNext({ path: INTENT, status: 200, headers, body });
+  service.answerNext({ path: INTENT, status: 200, headers, body });
   vi.useFakeTimers({ toFake: ['Date'], now: serviceTime + 24 * 60 * 60_000 });
-  service.respondNext({ path: STATUS, status: 200, body: { status: 'completed' } });
+  service.answerNext({ path: STATUS, status: 200, body: { status: 'completed' } });
   await expect(test.signIn()).rejects.toThrow('This sign-in request is unknown or has expired.'); // from the service
   expect(bodies(REGISTER)).toHaveLength(1);
 });
@@ -129,13 +129,13 @@ it('can be cancelled and restarted before the service has responded', async () =
 });
 
 it('ends when the user cancels in the browser', async () => {
-  service.respondNext({ path: STATUS, status: 200, body: { status: 'canceled' } });
+  service.answerNext({ path: STATUS, status: 200, body: { status: 'canceled' } });
   await expect(test.signIn()).rejects.toThrow(canceled);
 });
 
 it('keeps polling when responses get lost', async () => {
-  service.respondNext({ path: STATUS, status: 0 });
-  service.respondNext({ path: STATUS, status: 502, body: '<html>' });
+  service.answerNext({ path: STATUS, status: 0 });
+  service.answerNext({ path: STATUS, status: 502, body: '<html>' });
   service.signIn();
   await test.signIn();
   expect(bodies(STATUS)).toHaveLength(3);
@@ -154,7 +154,7 @@ it.each<[path: string, status: number, message: string, body?: unknown]>([
   [REGISTER, 201, 'Desktop sign in response did not include a user', { deviceCredential: credential }],
 ])('when %s responds with %i, fails with "%s" and stores no sign-in', async (path, status, message, body) => {
   service.signIn();
-  service.respondNext({ path, status, body, headers: { 'Set-Cookie': 'glimbra_session=half; Path=/' } });
+  service.answerNext({ path, status, body, headers: { 'Set-Cookie': 'glimbra_session=half; Path=/' } });
   await expect(test.signIn()).rejects.toHaveProperty('message', message);
   expect(auth()).toMatchObject({ mode: 'unknown', hasRemoteSession: false, hasDeviceCredential: false });
 });
@@ -162,7 +162,7 @@ it.each<[path: string, status: number, message: string, body?: unknown]>([
 it('accepts a numeric user id, and a user who is nested one level deeper', async () => {
   service.signIn();
   const body = { deviceCredential: credential, data: { user: { id: 7, name: 'Ada' } } };
-  service.respondNext({ path: REGISTER, status: 200, body });
+  service.answerNext({ path: REGISTER, status: 200, body });
   await test.signIn();
   expect(auth().user).toEqual({ id: '7', email: null, name: 'Ada' });
 });

@@ -7,23 +7,23 @@ afterEach(() => void vi.useRealTimers());
 
 test('waits for all chunks of a slow response, but only 20 seconds for each', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const pieces = new TransformStream<Uint8Array, Uint8Array>();
-  const writer = pieces.writable.getWriter();
-  const pass = async (ms: number) => {
+  const chunks = new TransformStream<Uint8Array, Uint8Array>();
+  const writer = chunks.writable.getWriter();
+  const advance = async (ms: number) => {
     await new Promise(setImmediate); // lets the written chunk arrive
     vi.advanceTimersByTime(ms);
   };
-  const long = readWithTimeout(new Response(pieces.readable), 100);
-  for (let piece = 0; piece < 5; piece++) {
-    await writer.write(Uint8Array.of(piece));
-    await pass(15_000);
+  const long = readWithTimeout(new Response(chunks.readable), 100);
+  for (let chunk = 0; chunk < 5; chunk++) {
+    await writer.write(Uint8Array.of(chunk));
+    await advance(15_000);
   }
   await writer.close();
   expect([...(await long)]).toEqual([0, 1, 2, 3, 4]);
 
   const silent = new ReadableStream({ start: (stream) => stream.enqueue(Uint8Array.of(1)) });
   const failure = expect(readWithTimeout(new Response(silent), 100)).rejects.toThrow('fetch failed');
-  await pass(20_000);
+  await advance(20_000);
   await failure;
 });
 

@@ -1,4 +1,4 @@
-// The host's own requests to the remote service. They are small, so a short time limit suffices for a service that
+// The host's own requests to the remote service. They are small, so a short timeout suffices for a service that
 // accepts requests but never responds.
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';

@@ -34,7 +34,7 @@ async function send(request: Partial<RemoteApiRequest>, isSignedIn = true) {
   store.setDeviceCredential({ deviceId: 'dev_1', credential: 'secret', expiresAt: null });
   if (isSignedIn) store.setSignedInUser({ id: 'ada', email: null, name: null });
   const response = await remoteApi.request(createRequest('/api/x', request));
-  return { store, answer: response, sent: received.at(-1) };
+  return { store, response, sent: received.at(-1) };
 }
 
 it.each([
@@ -64,7 +64,7 @@ it('adds the session and the device id, stores the cookies of the response, and 
     'Content-Length': '9',
     'User-Agent': 'x',
   };
-  const { store, answer: response, sent } = await send({ headers: { ...own, 'x-mine': '1' } });
+  const { store, response, sent } = await send({ headers: { ...own, 'x-mine': '1' } });
   expect(sent?.headers).toMatchObject({
     host: new URL(origin).host,
     origin,

@@ -77,7 +77,7 @@ it('renews the session, and waits before the next renewal even if the clock is f
   store.setDeviceCredential(CREDENTIAL);
   const deviceCredential = { ...CREDENTIAL, expiresAt: new Date(Date.now() + 60 * DAY).toISOString() };
   const headers = { 'Set-Cookie': 'glimbra_session=1; Max-Age=604800' };
-  service.respondNext({ path: REFRESH, status: 200, headers, body: { deviceCredential, user: { id: 'user_pro' } } });
+  service.answerNext({ path: REFRESH, status: 200, headers, body: { deviceCredential, user: { id: 'user_pro' } } });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60 * DAY });
   const timer = watchTimer();
   expect(await Promise.all([sessionRenewal.restoreSession(), sessionRenewal.restoreSession()])).toEqual([true, true]);
@@ -97,7 +97,7 @@ it.each([
   const warn = silenceWarnings();
   await start({ secrets });
   store.setDeviceCredential(CREDENTIAL);
-  service.respondNext({ path: REFRESH, status: 0 });
+  service.answerNext({ path: REFRESH, status: 0 });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   sessionRenewal.startAuthMaintenance();
   vi.advanceTimersByTime(5000);
@@ -124,7 +124,7 @@ it.each([
   [500, 'Desktop device credential is invalid', false],
 ])('a refusal with status %i and the message "%s" ends the sign-in: %s', async (status, message, ends) => {
   store.setDeviceCredential(CREDENTIAL);
-  service.respondNext({ path: REFRESH, status, body: { message } });
+  service.answerNext({ path: REFRESH, status, body: { message } });
   expect(await sessionRenewal.restoreSession()).toBe(false);
   expect(events.onRevoked.mock.calls).toEqual(ends ? [[message]] : []);
 });

@@ -35,11 +35,11 @@ export function readOwners(folder: string): ReadonlyMap<string, ReadonlySet<stri
 export function renewOwners(db: Connection, folder: string): void {
   const select = db.prepare<[], [path: string, owner: string]>('SELECT DISTINCT asset_path, namespace FROM materials');
   const lines = Array.from(select.raw().iterate(), ([path, owner]) => toLine(getAssetFileName(path), owner));
-  const draft = `${getPath(folder)}.new`;
+  const tempPath = `${getPath(folder)}.new`;
   try {
-    writeFileSync(draft, lines.join(''), { mode: 0o600 });
-    renameSync(draft, getPath(folder));
+    writeFileSync(tempPath, lines.join(''), { mode: 0o600 });
+    renameSync(tempPath, getPath(folder));
   } finally {
-    rmSync(draft, { force: true }); // a partial draft would fill up a full disk
+    rmSync(tempPath, { force: true }); // a partial file would fill up a full disk
   }
 }

@@ -8,7 +8,7 @@ afterEach(() => vi.unstubAllEnvs());
 
 const ID = '0f1e2d3c-4b5a-6978-8796-a5b4c3d2e1f0';
 
-/** Replaces the system's tool with a script that prints `output` only when called with the arguments in `expectedArgs`. */
+/** Replaces the system's tool with a script that prints `output` only when called with `expectedArgs`. */
 function withTool(name: string, expectedArgs: string, output: string, read: () => string | null): string | null {
   const folder = mkdtempSync(join(tmpdir(), 'glimbra-tool-'));
   writeFileSync(join(folder, name), `#!/bin/sh\n[ "$*" = '${expectedArgs}' ] && printf '%s\\n' '${output}'\n`, {

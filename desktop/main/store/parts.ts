@@ -51,7 +51,7 @@ export function assembleStore(db: Connection, assetsPath: string, smallImagesPat
     history,
     exportLog: new ExportLog(db),
     references,
-    pictures: smallImages,
+    smallImages,
     assets,
     imports,
     materials,

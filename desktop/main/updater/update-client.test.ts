@@ -40,17 +40,17 @@ afterEach(async () => {
 });
 
 function createClient(options: Partial<UpdateClientOptions> = {}) {
-  const told: string[] = [];
-  const tell = (event: string) => () => {
-    told.push(event);
+  const reported: string[] = [];
+  const report = (event: string) => () => {
+    reported.push(event);
   };
   const listener: UpdateListener = {
-    checking: tell('checking'),
-    available: ({ version }) => told.push(`available ${version}`),
-    notAvailable: ({ version }) => told.push(`latest is ${version}`),
-    progress: ({ percent }) => percent === 100 && told.push('loaded'),
-    downloaded: ({ version }) => told.push(`downloaded ${version}`),
-    failed: (error) => told.push(error instanceof Error ? error.message : String(error)),
+    checking: report('checking'),
+    available: ({ version }) => reported.push(`available ${version}`),
+    notAvailable: ({ version }) => reported.push(`latest is ${version}`),
+    progress: ({ percent }) => percent === 100 && reported.push('loaded'),
+    downloaded: ({ version }) => reported.push(`downloaded ${version}`),
+    failed: (error) => reported.push(error instanceof Error ? error.message : String(error)),
   };
   const shell = new FakeShell();
   const client = new UpdateClient(
@@ -70,15 +70,15 @@ function createClient(options: Partial<UpdateClientOptions> = {}) {
     const { download } = await client.check();
     await download;
   };
-  return { client, shell, told, update };
+  return { client, shell, told: reported, update };
 }
 
 test('installs a new version beside the running one, and restarts once the application has quit', async () => {
   const { folder, signingKey } = installed;
   await publishTestRelease(feed, '1.1.0', signingKey);
-  const { client, shell, told, update } = createClient();
+  const { client, shell, told: reported, update } = createClient();
   await update();
-  expect(told).toEqual(['checking', 'available 1.1.0', 'loaded', 'downloaded 1.1.0']);
+  expect(reported).toEqual(['checking', 'available 1.1.0', 'loaded', 'downloaded 1.1.0']);
   expect([readCurrentRelease(folder), listVersions(folder)]).toEqual(['1.0.0', ['1.0.0', '1.1.0']]);
 
   await client.quitAndInstall(true);
@@ -152,17 +152,24 @@ test('downloads only a file for this processor', async () => {
   const [file] = release.files;
   const foreign = { ...file, arch: 'mips', path: 'Glimbra-for-others.tar.gz' };
   offer(foreign);
-  const { told, update } = createClient();
+  const { told: reported, update } = createClient();
   await update();
   offer(foreign, file);
   await update();
-  expect(told).toEqual(['checking', 'latest is 1.1.0', 'checking', 'available 1.1.0', 'loaded', 'downloaded 1.1.0']);
+  expect(reported).toEqual([
+    'checking',
+    'latest is 1.1.0',
+    'checking',
+    'available 1.1.0',
+    'loaded',
+    'downloaded 1.1.0',
+  ]);
 });
 
 const archive = () => join(feed, `Glimbra-1.1.0-${process.platform}-${process.arch}.tar.gz`);
 const sign = async (version = '1.1.0') => publishTestRelease(feed, version, installed.signingKey);
 
-test.each<[what: string, spoil: () => unknown, message: string | RegExp]>([
+test.each<[what: string, causeFailure: () => unknown, message: string | RegExp]>([
   [
     'an update from another publisher',
     () => publishTestRelease(feed, '1.1.0', createSigningKey()),
@@ -197,37 +204,37 @@ test.each<[what: string, spoil: () => unknown, message: string | RegExp]>([
   ],
   [
     'a lost connection',
-    () => service.respondNext({ path: FEED_PATH, status: 0 }),
+    () => service.answerNext({ path: FEED_PATH, status: 0 }),
     'The update server can’t be reached. Please check your connection.',
   ],
   [
     'the sign-in page of a public network',
-    () => service.respondNext({ path: FEED_PATH, status: 200, body: '<p>', headers: { 'Content-Type': 'text/html' } }),
+    () => service.answerNext({ path: FEED_PATH, status: 200, body: '<p>', headers: { 'Content-Type': 'text/html' } }),
     'The update server can’t be reached. Please check your connection.',
   ],
   [
     'a server error',
-    () => service.respondNext({ path: FEED_PATH, status: 503 }),
+    () => service.answerNext({ path: FEED_PATH, status: 503 }),
     'The update server answered with status 503.',
   ],
   [
     'a feed that redirects',
-    () => service.respondNext({ path: FEED_PATH, status: 302, headers: { Location: '/' } }),
+    () => service.answerNext({ path: FEED_PATH, status: 302, headers: { Location: '/' } }),
     'The update server can’t be reached. Please check your connection.',
   ],
-])('after %s, the old version stays, and the next check works', async (_what, spoil, message) => {
+])('after %s, the old version stays, and the next check works', async (_what, causeFailure, message) => {
   await sign();
-  await spoil();
-  const { client, told, update } = createClient();
+  await causeFailure();
+  const { client, told: reported, update } = createClient();
   await expect(update()).rejects.toThrow(message);
-  expect(told.at(-1)).toBe(message);
+  expect(reported.at(-1)).toBe(message);
   expect([readCurrentRelease(installed.folder), listVersions(installed.folder)]).toEqual(['1.0.0', ['1.0.0']]);
   expect(readdirSync(installed.folder).sort()).toEqual(['current', 'glimbra', 'versions']);
   await expect(client.quitAndInstall(true)).rejects.toThrow('There is no update to install.');
 
   await sign();
   await update();
-  expect(told.at(-1)).toBe('downloaded 1.1.0');
+  expect(reported.at(-1)).toBe('downloaded 1.1.0');
 });
 
 test.each([
@@ -237,9 +244,9 @@ test.each([
   ['1.1.0-beta.1', 'beta', 'available 1.1.0-beta.1'],
 ])('when version %s is offered in the channel %s, reports "%s"', async (version, channel, expected) => {
   await sign(version);
-  const { told, client } = createClient({ channel, autoDownload: false });
+  const { told: reported, client } = createClient({ channel, autoDownload: false });
   await client.check();
-  expect(told).toEqual(['checking', expected]);
+  expect(reported).toEqual(['checking', expected]);
 });
 
 test.each([

@@ -42,7 +42,7 @@ export class UpdateClient {
 
   /** `download` is set when a download has started automatically. Errors are also reported to the listener. */
   check(): Promise<{ readonly download: Promise<void> | null }> {
-    return this.#reportFailure(async () => {
+    return this.#withFailureReport(async () => {
       const { installation, autoDownload } = this.options;
       this.listener.checking();
       const release = await fetchRelease({ ...this.options, updateKey: installation.updateKey });
@@ -60,7 +60,7 @@ export class UpdateClient {
   }
 
   download(): Promise<void> {
-    return this.#reportFailure(async () => {
+    return this.#withFailureReport(async () => {
       const release = this.#release;
       if (!release) throw new Error('There is no update to download.');
       if (!this.options.installation.hasVersion(release.version)) await this.#load(release);
@@ -113,7 +113,7 @@ export class UpdateClient {
     };
   }
 
-  async #reportFailure<Result>(work: () => Promise<Result>): Promise<Result> {
+  async #withFailureReport<Result>(work: () => Promise<Result>): Promise<Result> {
     try {
       return await work();
     } catch (error) {

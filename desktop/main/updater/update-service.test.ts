@@ -110,7 +110,7 @@ test('leaves the download to the user when automatic downloads are off', async (
   await publish('1.3.0');
   const { updates } = start();
   expect(await updates.checkForUpdates()).toMatchObject({ phase: 'available', canDownload: true, canCheck: false });
-  remote.respondNext({ path: `/updates/stable/Glimbra-1.3.0-${process.platform}-${process.arch}.tar.gz`, status: 500 });
+  remote.answerNext({ path: `/updates/stable/Glimbra-1.3.0-${process.platform}-${process.arch}.tar.gz`, status: 500 });
   expect(await updates.downloadUpdate()).toMatchObject({
     phase: 'error',
     error: 'The update server answered with status 500.',

@@ -150,7 +150,7 @@ export class PageConnection {
     else this.#unsent.push(frame);
   }
 
-  /** Like `send`, but drops the frame if no document is connected: each one receives the state when it connects. */
+  /** Like `send`, but drops the frame if no document is connected: each document gets the state when it connects. */
   sendIfConnected(frame: FrameToPage): void {
     if (this.#socket) transmit(this.#socket, frame);
   }

@@ -1,4 +1,4 @@
-/** A failure of the browser, so that another browser may work. */
+/** A failure of one browser. Another installed browser may work. */
 export class BrowserFailure extends Error {}
 
 /** None of the installed browsers can be used. */

@@ -32,7 +32,7 @@ interface PendingCommand {
 
 const BROWSER_SESSION = '';
 
-/** Rejects commands that can no longer be answered because the pipe to the browser has closed. */
+/** The error of commands that get no response because the pipe to the browser has closed. */
 export class BrowserEnded extends Error {
   constructor() {
     super('The browser has ended.');

@@ -1,4 +1,4 @@
-// Turns what the engine reports about a page's console, errors and failed requests into console messages.
+// Converts the engine's reports about a page's console, errors and failed requests to console messages.
 import type { Protocol } from 'devtools-protocol';
 import type { ConsoleMessage } from '../types';
 import type { DevToolsSession } from './devtools';

@@ -26,7 +26,7 @@ export interface PageNavigationOptions {
   readonly isOnScreen: () => boolean;
 }
 
-/** The error of loads that start just as another document appears, or whose response dies with the network process. */
+/** The error of loads that start just as another document appears, or that the network process drops when it dies. */
 const DROPPED = 'net::ERR_ABORTED';
 const MAX_TRIES = 10;
 /** Until the engine has a new network process, it drops every load. */
@@ -84,7 +84,7 @@ export class PageNavigation {
       this.#isLeaving = false;
       if (this.#showsEnginePage) return;
       this.isLoading = false;
-      this.#allowedUrl = ''; // nothing came of the allowed navigation, for example because it was a download
+      this.#allowedUrl = ''; // the allowed navigation didn't take place, for example because it was a download
     });
     session.on('Page.loadEventFired', () => this.#onLoaded(session));
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {

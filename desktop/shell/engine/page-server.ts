@@ -16,7 +16,7 @@ export interface PageServerOptions {
   readonly handlers: ReadonlyMap<string, SchemeHandler>;
   /** Sent with every response. */
   readonly contentPolicy?: string;
-  /** Answers requests below the shell's own path. Returns false when there is nothing at the URL. */
+  /** Handles requests below the shell's own path. Returns false when there is nothing at the URL. */
   readonly handleShellRequest: (incoming: IncomingMessage, outgoing: ServerResponse) => boolean;
   readonly acceptSocket: (incoming: IncomingMessage, socket: Duplex, head: Buffer) => void;
 }

@@ -197,7 +197,7 @@ export class HostPage implements ShellPage, PageEndpoint {
     const change = ++this.#documentChanges;
     this.#connection.setDocument('');
     const question = { expression: DOCUMENT_ID };
-    const response = await this.#target?.session.send('Runtime.evaluate', question).catch(() => undefined); // page closed
+    const response = await this.#target?.session.send('Runtime.evaluate', question).catch(() => undefined); // closed
     if (response && change === this.#documentChanges) this.#connection.setDocument(String(response.result.value));
   }
 

@@ -7,7 +7,7 @@ import { isProcessRunning } from '../running-process';
 
 /** A link to "<computer name>-<process id>". */
 const LOCK = 'SingletonLock';
-/** This one and the next link into a temporary folder of the browser. */
+/** Like the next one, a link to a file in a temporary folder of the browser. */
 const SOCKET = 'SingletonSocket';
 const COOKIE = 'SingletonCookie';
 

@@ -46,7 +46,7 @@ export class HostWindow implements ShellWindow {
   #isOffScreen = false;
   #isInTaskbar = true;
   #isPainted = false;
-  /** Set after the user chose to wait for a hung page: requests to close the window are older, and ignored. */
+  /** Set after the user chose to wait for a hung page. The page's earlier requests to close the window are ignored. */
   #isWaitingForPage = false;
   /** The times at which the engine or the page's process crashed. */
   #crashes: number[] = [];

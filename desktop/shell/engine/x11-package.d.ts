@@ -1,6 +1,6 @@
 // Types for the part of the package `x11` that this folder uses. The package has none itself.
 declare module 'x11' {
-  /** A callback. Returns true when it has handled the error. */
+  /** Returns true when it has handled the error. */
   export type Callback<Value> = (error: Error | null | undefined, value: Value) => boolean;
 
   export interface Client {

@@ -1,5 +1,5 @@
 // Encodes and decodes the bridge's messages, on both ends. Large byte arrays follow their message, unpacked and in
-// pieces, so that page, engine and host can work on them in parallel.
+// chunks, so that page, engine and host can work on them in parallel.
 import { Packr } from 'msgpackr/pack';
 
 const MIN_LARGE_BYTES = 2 ** 16;

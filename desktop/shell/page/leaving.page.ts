@@ -15,7 +15,7 @@ export function askBeforeLeaving({ ticket }: ShellSettings): void {
     });
   });
 
-  // The engine reports a closing window only when its page objects. The host then answers the engine's question.
+  // The engine reports a closing window only when its page objects. The host then closes the engine's dialog.
   addEventListener('beforeunload', (event) => {
     if (event.isTrusted && !isNavigating) event.preventDefault();
   });

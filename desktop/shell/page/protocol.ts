@@ -32,7 +32,7 @@ export type PageReport =
   /** The window's size or state has changed. */
   | { readonly kind: 'window-changed' }
   | { readonly kind: 'new-window'; readonly url: string }
-  /** Answered with `menu`. */
+  /** The host responds with `menu`. */
   | { readonly kind: 'menu-wanted' }
   | { readonly kind: 'menu-chosen'; readonly id: number }
   /** An action on the focused text. */
@@ -79,5 +79,5 @@ export interface KeyPress extends Shortcut {
 export type PageQuestion =
   { readonly kind: 'key'; readonly press: KeyPress } | { readonly kind: 'navigate'; readonly url: string };
 
-/** `refuse`: the page must not do what it asked about. */
+/** `refuse`: the page must ignore the key, or stay where it is. */
 export type HostDecision = 'refuse' | 'allow';

@@ -1,6 +1,6 @@
 import { type HostDecision, type PageQuestion, QUESTION_PATH } from './protocol';
 
-/** Blocks the page until the host answers, because the next step depends on the answer. Returns `allow` without one. */
+/** Blocks the page until the host has decided about its next step. Returns `allow` when the host doesn't respond. */
 export function askHost(ticket: string, question: PageQuestion): HostDecision {
   const request = new XMLHttpRequest();
   request.open('POST', `${QUESTION_PATH}?${ticket}`, false);

@@ -9,7 +9,7 @@ export interface PageSocket {
 
 interface SocketListeners {
   readonly onFrame: (frame: FrameToPage) => void;
-  /** Called when the socket breaks. Earlier frames won't be answered any more. */
+  /** Called when the socket breaks. Frames that were sent before get no response any more. */
   readonly onBroken: () => void;
 }
 
@@ -21,7 +21,7 @@ const SENDING_MS = 15;
 const isSendable = (bytes: Uint8Array): bytes is Uint8Array<ArrayBuffer> => bytes.buffer instanceof ArrayBuffer;
 
 export function openSocket(ticket: string, { onFrame, onBroken }: SocketListeners): PageSocket {
-  /** Kept in order, because the pieces of a frame have to arrive one after the other. */
+  /** Kept in order, because the chunks of a frame have to arrive one after the other. */
   let unsent: Uint8Array[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   let socket = connect();

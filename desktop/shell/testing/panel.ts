@@ -10,14 +10,14 @@ const MENU = { path: '/MenuBar', interface: 'com.canonical.dbusmenu' };
 export async function startPanel({ isShown = true } = {}) {
   const bus = await connectAs('session', WATCHER);
   const items: string[] = [];
-  const take = ([item]: readonly unknown[]) => {
+  const registerItem = ([item]: readonly unknown[]) => {
     items.push(String(item));
     return undefined;
   };
   bus.serve('/StatusNotifierWatcher', {
     [WATCHER]: {
       properties: () => ({ IsStatusNotifierHostRegistered: new Variant('b', isShown) }),
-      methods: { RegisterStatusNotifierItem: take },
+      methods: { RegisterStatusNotifierItem: registerItem },
     },
   });
   return { bus, items };

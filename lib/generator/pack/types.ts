@@ -3,7 +3,7 @@ import type { PlatformPreset, PresetSize } from '../presets';
 import type { ProcessingOptions } from '../processing-options';
 import type { RenderedRaster } from '../raster';
 
-/** What goes into an icon pack. Records are keyed by preset name. */
+/** The contents of an icon pack. Records are keyed by preset name. */
 export interface IconPackRequest {
   /** The catalogue in which the selected names are looked up. */
   readonly presets: readonly PlatformPreset[];

@@ -12,7 +12,7 @@ interface ImageSize {
 }
 
 export interface MeasuredProjectFile extends EditedProjectFile {
-  /** Null for PNG images, whose bytes contain it, and for images that the page can't show. */
+  /** Null for PNG images, whose bytes contain the size, and for images that the page can't show. */
   readonly size: ImageSize | null;
 }
 

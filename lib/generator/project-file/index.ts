@@ -70,7 +70,7 @@ export function generateGlimbraFilename(imageName: string): string {
 function runWorker<Result>(task: ProjectFileTask, transfer: Transferable[] = []): Promise<Result> {
   const worker = new Worker(new URL('./project-file.worker.ts', import.meta.url), { type: 'module' });
   return new Promise<Result>((resolve, reject) => {
-    worker.onmessage = ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.answer));
+    worker.onmessage = ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.result));
     worker.onerror = ({ message }) => reject(new Error(message || 'The worker for project files could not start'));
     worker.postMessage(task, transfer);
   }).finally(() => worker.terminate());

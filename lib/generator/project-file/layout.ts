@@ -18,7 +18,7 @@ export const createEncryptionKey = (): Uint8Array<ArrayBuffer> =>
   Uint8Array.from(ENCRYPTION_KEY_HEX.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
 
 /**
- * Converts the contents to JSON. The image is written in pieces, because `JSON.stringify` crashes the page when it gets
+ * Converts the contents to JSON. The image is written in chunks, because `JSON.stringify` crashes the page when it gets
  * hundreds of megabytes at once.
  */
 export function stringifyContents({ imageDataUrl, ...settings }: ProjectFileData): string {

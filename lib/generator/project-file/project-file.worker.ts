@@ -4,7 +4,7 @@ import { type MeasuredProjectFile, openProjectFile, readProjectFile, writeProjec
 export type ProjectFileTask =
   { readonly write: MeasuredProjectFile } | { readonly read: Blob } | { readonly open: Blob | Uint8Array<ArrayBuffer> };
 
-async function run(task: ProjectFileTask): Promise<readonly [answer: unknown, handedOver: Transferable[]]> {
+async function run(task: ProjectFileTask): Promise<readonly [result: unknown, transfer: Transferable[]]> {
   if ('write' in task) {
     const file = await writeProjectFile(task.write);
     return [file, [file.buffer]];
@@ -17,7 +17,7 @@ async function run(task: ProjectFileTask): Promise<readonly [answer: unknown, ha
 addEventListener('message', async ({ data }: MessageEvent<ProjectFileTask>) => {
   try {
     const [result, transfer] = await run(data);
-    postMessage({ answer: result }, { transfer });
+    postMessage({ result }, { transfer });
   } catch (error) {
     postMessage({ error: error instanceof Error ? error.message : String(error) });
   }

@@ -1,4 +1,5 @@
-// Paints and caches the drawings from which icons are scaled. All sizes up to 1024 pixels share one drawing.
+// Paints and caches base icons: styled icons that are scaled down to the requested sizes. All sizes up to 1024 pixels
+// share one base icon.
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import type { ProcessingOptions } from '../processing-options';
 import { pickDrawnOptions } from '../render-keys';
@@ -13,13 +14,13 @@ const MAX_SIDE = 16_384;
 
 export interface CachedBaseIcon {
   readonly image: SharedImage;
-  /** The rasters made from this drawing, keyed by size and sharpening. */
+  /** The rasters made from this base icon, keyed by size and sharpening. */
   readonly rasters: Map<string, IconRaster>;
 }
 
 const baseIcons = new BoundedCache<Promise<CachedBaseIcon>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
 
-/** Draws an icon in its style at `size` pixels. Equal requests share one drawing. */
+/** Paints an icon in its style at `size` pixels. Equal requests share one base icon. */
 export function getBaseIcon(source: string, options: ProcessingOptions, size: number): Promise<CachedBaseIcon> {
   const identified = identifySource(source);
   const style = getDrawnStyle(options);

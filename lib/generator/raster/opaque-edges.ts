@@ -38,7 +38,7 @@ function findEdges({ width }: PixelImage, area: PixelBounds, corner: number): re
 const areOpaque = ({ data }: PixelImage, pixels: readonly number[]): boolean =>
   pixels.every((pixel) => (data[pixel + 3] ?? 0) >= MIN_OPAQUE_ALPHA);
 
-/** Repeats the outermost pixels of the picture at `placement` up to the edges of the image, if all of them are opaque. */
+/** Repeats the outermost pixels of the area at `placement` up to the edges of the image, if all of them are opaque. */
 export function extendOpaqueEdges(image: PixelImage, placement: Placement): PixelImage {
   const { data, width, height } = image;
   const area = { left: placement.x, top: placement.y, width: placement.width, height: placement.height };

@@ -118,7 +118,7 @@ const outputs: {
   opaquePng: async (recipe) => writeOpaquePng(await kernels, await makePixels(recipe)),
 };
 
-/** Measures the drawing itself because a partly covered edge pixel of a small icon would count as a whole one. */
+/** Measures the base icon itself because a partly covered edge pixel of a small icon would count as a whole one. */
 function measureScaled({ baseIconId, size }: Extract<ImageRecipe, { step: 'scale' }>): PixelBounds | null {
   const image = getBaseIcon(baseIconId);
   const bounds = findAlphaBounds(image);

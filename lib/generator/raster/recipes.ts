@@ -14,7 +14,10 @@ export interface Placement extends Size {
   readonly y: number;
 }
 
-/** Each step starts from a drawing, a picture, a file or the image of another recipe. The key identifies the result. */
+/**
+ * Each step starts from a base icon, a source bitmap, a file or the image of another recipe. The key identifies the
+ * result.
+ */
 export type ImageRecipe = { readonly key: string } & (
   | { readonly step: 'take'; readonly baseIconId: number }
   | {
@@ -23,7 +26,7 @@ export type ImageRecipe = { readonly key: string } & (
       readonly style: ProcessingOptions;
       readonly size: number;
     }
-  /** Scales a drawing to a square of `size` pixels, and sharpens it for that size if requested. */
+  /** Scales a base icon to a square of `size` pixels, and sharpens it for that size if requested. */
   | { readonly step: 'scale'; readonly baseIconId: number; readonly size: number; readonly sharpen: boolean }
   /** Decodes a file, and shrinks the image to at most `side` pixels if given. */
   | { readonly step: 'decode'; readonly file: Blob; readonly side?: number }
@@ -60,7 +63,7 @@ export interface RasterOutputs {
   nothing: undefined;
   size: Size;
   pixels: PixelImage;
-  /** A new drawing or picture for other workers. The worker that made it keeps it under the id in `keepAs`. */
+  /** A new base icon or source bitmap for other workers. The worker that made it keeps it under the id in `keepAs`. */
   shared: Omit<SharedImage, 'id'>;
   bounds: PixelBounds | null;
   /** For `paint` recipes only. */
@@ -73,8 +76,9 @@ export interface RasterOutputs {
 }
 
 /**
- * An image for several workers: a drawing, or a source at about the size in which it is drawn. The page only passes it
- * on. Large ones are Blobs because copying their pixels would block the page.
+ * An image for several workers: a base icon, which is painted once and scaled down to the requested sizes, or a source
+ * bitmap, which is the decoded source at about the size in which it is drawn. The page only passes them on. Large ones
+ * are Blobs because copying their pixels would block the page.
  */
 export interface SharedImage extends Size {
   readonly id: number;
@@ -88,7 +92,7 @@ export const LARGE_PIXELS = 1536 * 1536;
 /** Up to this size, copying an image takes a millisecond, and reading it from a Blob takes many times as long. */
 export const QUICK_BYTES = 4 * 1024 * 1024;
 
-/** The limit for all drawings that a worker keeps: six of the usual size. The same limit applies to its pictures. */
+/** The limit for all base icons that a worker keeps: six of the usual size. The same applies to its source bitmaps. */
 const KEPT_BYTES = 6 * 4 * 1024 * 1024;
 
 /** Adds an image and drops the oldest ones beyond the limit. Page and worker call this, so that their lists match. */
@@ -111,7 +115,7 @@ export interface RasterRequest {
   readonly recipe: ImageRecipe;
   readonly output: keyof RasterOutputs;
   readonly keepAs?: KeptImage | undefined;
-  /** Set when the worker doesn't have the drawing or picture yet. */
+  /** Set when the worker doesn't have the base icon or source bitmap yet. */
   readonly baseIcon?: SharedImage | undefined;
   readonly sourceBitmap?: SharedImage | undefined;
 }

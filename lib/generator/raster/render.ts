@@ -7,7 +7,7 @@ import { createRaster, pool } from './icon-raster';
 import { planRenderSteps, runRenderSteps } from './render-plan';
 import type { IconRaster, RenderedRaster } from './types';
 
-/** Smaller icons are scaled down from a drawing of this size instead of being drawn small. */
+/** Smaller icons are scaled down from a base icon of this size instead of being painted small. */
 const MIN_BASE_ICON_SIZE = 1024;
 
 /** Starts a worker, and so loads its code, ahead of the first image. */
@@ -37,7 +37,7 @@ export async function renderSquare(
   pool.prepare(1);
   const { image: baseIcon, rasters } = await getBaseIcon(source, options, Math.max(MIN_BASE_ICON_SIZE, size));
   const { id, width } = baseIcon;
-  // At the size of the drawing, a WebP still passes through the scaling filter, but isn't sharpened.
+  // At the size of the base icon, a WebP still passes through the scaling filter, but isn't sharpened.
   const isUnscaled = width === size && format === 'png';
   const key = isUnscaled ? `${id}` : `${id}:${size}:${sharpen && width !== size}`;
   const known = rasters.get(key);

@@ -1,5 +1,5 @@
-// Decodes sources. A picture much larger than the drawing is scaled down close to its size once, which also keeps fine
-// lines smooth.
+// Decodes sources to bitmaps. A source much larger than the icon is scaled down close to its size once, which also
+// keeps fine lines smooth.
 import { unwrapPixels } from '@/lib/utils/image/bitmap-file';
 import { BoundedCache } from '@/lib/utils/image/bounded-cache';
 import { fetchFile } from '@/lib/utils/image/data-url';
@@ -21,7 +21,7 @@ let lastBitmapId = 0;
 
 /** Limits SVGs, which would otherwise grow with any enlargement. */
 const MAX_SIDE = 8192;
-/** Only a few sizes because each means another picture to decode and keep. */
+/** Only a few sizes because each means another bitmap to decode and keep. */
 const SIDES = [1024, 1536, 2048, 3072, 4096, 6144, MAX_SIDE];
 
 const sourceBitmaps = new BoundedCache<Promise<SharedImage>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
@@ -35,7 +35,7 @@ export function identifySource(text: string): Source {
   return source;
 }
 
-/** Resolves to the source for drawings that show it at up to `side` pixels. Rejects when it can't be displayed. */
+/** Resolves to the bitmap for icons that show the source at up to `side` pixels. Rejects when it can't be displayed. */
 export function getSourceBitmap({ id, text }: Source, side: number): Promise<SharedImage> {
   const pixels = SIDES.find((candidate) => candidate >= side) ?? MAX_SIDE;
   const key = `${id}:${pixels}`;
@@ -47,7 +47,7 @@ export function getSourceBitmap({ id, text }: Source, side: number): Promise<Sha
   return sourceBitmap;
 }
 
-/** The same for icons with glass. They need the picture for the rim first, hence the different error. */
+/** The same for icons with glass. They need the bitmap for the rim first, hence the different error. */
 export function getGlassSourceBitmap(source: Source, side: number): Promise<SharedImage> {
   return getSourceBitmap(source, side).catch(() => {
     throw new Error('Failed to load image for Liquid Glass mask generation');

@@ -13,9 +13,9 @@ import {
 
 /** An image and all images derived from it. One worker makes them all, so that pixels needn't be copied around. */
 export interface ImageFamily {
-  /** The drawing from which the family's images are made. */
+  /** The base icon from which the family's images are made. */
   readonly baseIcon?: SharedImage;
-  /** The source picture from which a drawing is painted. */
+  /** The source bitmap from which a base icon is painted. */
   readonly sourceBitmap?: SharedImage;
   /** The id that the family's first image gets when it is shared. */
   readonly shareAs?: number;
@@ -26,7 +26,7 @@ export interface ImageFamily {
 
 interface PoolWorker {
   readonly worker: Worker;
-  /** The drawings and pictures that the worker keeps, oldest first. */
+  /** The base icons and source bitmaps that the worker keeps, oldest first. */
   baseIcons: readonly KeptImage[];
   sourceBitmaps: readonly KeptImage[];
   readonly jobs: Map<number, Job>;

@@ -1,4 +1,4 @@
-// The transform of the icon's picture within its shape, as CSS text. Page elements use the text itself, and canvas
+// The transform of the icon's image within its shape, as CSS text. Page elements use the text itself, and canvas
 // painters parse it, so that glass and shadow always match the icon.
 import type { ProcessingOptions } from '../processing-options';
 

@@ -72,7 +72,7 @@ function hasEffects({ style, mask, children }: SceneElement): boolean {
 function paintGroup(context: Context, element: SceneElement, scene: PaintedScene, outline: Outline | undefined): void {
   const contents = createContext(context.canvas.width, context.canvas.height);
   contents.setTransform(context.getTransform());
-  const { outlines, cut: clipped } = findClippedContents(element, scene);
+  const { outlines, clipped } = findClippedContents(element, scene);
   if (outline) outlines.push(outline);
   paintContents(contents, clipped, scene);
   const group = element.mask || outlines.length > 0 ? applyFilter(contents, element) : contents;
@@ -117,7 +117,7 @@ function findClippedContents(element: SceneElement, scene: PaintedScene) {
   for (;;) {
     const [child, ...others] = clipped.children;
     if (!child || others.length > 0 || clipped.fill || clipped.style.background || !isClip(child))
-      return { outlines, cut: clipped };
+      return { outlines, clipped };
     const outline = findOutline(String(child.style.clipPath), scene);
     if (outline) outlines.push(outline);
     clipped = child;

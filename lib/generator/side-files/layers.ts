@@ -1,4 +1,4 @@
-// Renders an icon's picture, background and silhouette separately, for platforms that compose the icon themselves.
+// Renders an icon's image, background and silhouette separately, for platforms that compose the icon themselves.
 import { getLauncherBackground, getLauncherClips, type ImageContent } from '../finishing';
 import type { PresetSize } from '../presets/types';
 import {
@@ -53,12 +53,12 @@ export async function renderMaskableIcon(
     render(options),
     renderBackground(width, options, VISIBLE_IN_BROWSER, scale),
   ]);
-  // Some browsers show more than the guaranteed share, so that an opaque picture would appear framed.
+  // Some browsers show more than the guaranteed share, so that an opaque image would appear framed.
   const extended = icon.extended(background);
   const { liquidGlass } = normalizeProcessingOptions(options);
   const fillsFile = liquidGlass.enabled && (await extended.alphaBounds())?.width === background.width;
   if (!fillsFile) return extended.over(await background.toPng());
-  // Rendered without glass because its rim would mark the original edge of the extended picture.
+  // Rendered without glass because its rim would mark the original edge of the extended image.
   const flat = await render({ ...options, liquidGlass: { ...liquidGlass, enabled: false } });
   return flat.extended(background).over(await background.toPng());
 }

@@ -108,7 +108,7 @@ it('splits an icon into layers for Android, whose launchers show the middle two 
   expect(await icon?.text()).toBe('android/app/src/main/res/mipmap-mdpi/ic_launcher.png');
 });
 
-it.each<[string, ground: string, mark: string, alphas: readonly number[]]>([
+it.each<[string, background: string, motifColor: string, alphas: readonly number[]]>([
   ['the motif on a tile', '<rect width="64" height="64" fill="#06c"/>', '#fff', [0, 0, 255]],
   ['the motif on a tile with round corners', '<rect width="64" height="64" rx="14" fill="#06c"/>', '#fff', [0, 0, 255]],
   [

@@ -23,7 +23,7 @@ async function open(
   const files = unzipSync(new Uint8Array(await archive.arrayBuffer()));
   const read = (path: string) => strFromU8(files[path] ?? new Uint8Array());
   const readImage = (path: string) => readPixels(new Blob([new Uint8Array(files[path] ?? [])]));
-  return { paths: Object.keys(files), read, picture: readImage, manifest: JSON.parse(read('manifest.json')) };
+  return { paths: Object.keys(files), read, readImage, manifest: JSON.parse(read('manifest.json')) };
 }
 
 const group = (name: string, icons: number[]) => ({ id: name, name, icons, collapsed: false });
@@ -35,7 +35,7 @@ test('puts images into the folders of their groups, at each density', async () =
     makeCrop(20, 'Late', 'red'),
   ]);
   const groups = [group('Navigation', [0]), group('Über uns!', [20, 1])];
-  const { paths, picture: readImage, manifest } = await open(color, crops, 'png', { size: 24, scales: [3, 1], groups });
+  const { paths, readImage, manifest } = await open(color, crops, 'png', { size: 24, scales: [3, 1], groups });
   expect(paths).toEqual([
     'png/02-Über-uns-/icon-02-find.png',
     'png/02-Über-uns-/icon-02-find@3x.png',
@@ -68,7 +68,7 @@ test('marks archive entries as created on Unix, so that all programs decode thei
 test.each(['webp', 'avif'] as const)(
   'exports %s files with their colours and a transparent background',
   async (format) => {
-    const { picture: readImage } = await open(color, [await makeCrop(0, 'Home', 'rgb(200 30 90)')], format);
+    const { readImage } = await open(color, [await makeCrop(0, 'Home', 'rgb(200 30 90)')], format);
     const { width, at } = await readImage(`${format}/icon-01-home.${format}`);
     expect([width, at(2, 2)[3], at(32, 32)[3]]).toEqual([64, 0, 255]);
     const distance = [200, 30, 90].map((value, channel) => Math.abs((at(32, 32)[channel] ?? 0) - value));
@@ -187,7 +187,7 @@ test('makes each icon of a sprite available by a class or a symbol', async () =>
     makeCrop(4, 'User', 'blue'),
   ]);
   const options = { size: 1024, scales: [2, 1], groups: [group('a', [4])] };
-  const { paths, read, picture: readImage, manifest } = await open(color, crops, 'sprite-png', options);
+  const { paths, read, readImage, manifest } = await open(color, crops, 'sprite-png', options);
   expect(paths).toEqual(['sprite.png', 'sprite@2x.png', 'sprite.css', 'manifest.json', 'preview.html']);
   const page = await readImage('sprite@2x.png');
   expect([page.at(1024, 1024), page.at(3072, 1024), page.at(1024, 3072), page.at(3072, 3072)]).toEqual([

@@ -3,7 +3,7 @@ import { escapeMarkup } from '@/lib/utils/escape-markup';
 export interface PreviewPage {
   readonly title: string;
   readonly styleSheet?: string;
-  /** In pixels. Columns are wide enough for pictures of this size. */
+  /** In pixels. Columns are wide enough for images of this size. */
   readonly imageSide: number;
   /** CSS rules in addition to those of the grid. */
   readonly style?: string;
@@ -13,10 +13,10 @@ export interface PreviewPage {
 }
 
 const MIN_COLUMN_WIDTH = 140;
-/** Padding and border on both sides of a picture. */
+/** Padding and border on both sides of an image. */
 const FRAME = 34;
 
-/** Writes a page that shows the icons of an archive, wherever it is unpacked. Pictures and captions are markup. */
+/** Writes a page that shows the icons of an archive, wherever it is unpacked. Images and captions are markup. */
 export function writePreviewPage(preview: PreviewPage): Blob {
   const { title, styleSheet, imageSide, style = '', definitions = '', figures } = preview;
   const name = escapeMarkup(title);

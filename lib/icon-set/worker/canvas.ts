@@ -8,7 +8,7 @@ export function createCanvas(
   return context;
 }
 
-/** Draws the picture so that it fills a square canvas. */
+/** Draws the image so that it fills a square canvas. */
 export async function drawScaled(
   image: Blob | ImageBitmap,
   side: number,

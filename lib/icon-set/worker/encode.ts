@@ -35,7 +35,7 @@ export async function encodeAnimation(
   return encodeApng(scaled);
 }
 
-/** Turns the picture black, and its light parts transparent. */
+/** Turns the image black, and its light parts transparent. */
 export async function flattenToBlack(image: Blob, side: number): Promise<Blob> {
   const context = await drawScaled(image, side, { willReadFrequently: true });
   const pixels = context.getImageData(0, 0, side, side);

@@ -14,7 +14,7 @@ export interface Glyph {
   readonly name: string;
   readonly fileName: string;
   readonly codePoint: number;
-  /** The side of the square that contains the drawing. */
+  /** The side of the square that contains the icon. */
   readonly size: number;
   readonly svg: string;
 }

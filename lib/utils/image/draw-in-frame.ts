@@ -9,17 +9,17 @@ import { identifyImage, UNKNOWN_MIME_TYPE } from './image-format';
 import { ImageRefusal } from './image-refusal';
 
 export interface DrawnFile {
-  /** The picture's own size, as in an image element. For an SVG without a size, the extent of its contents. */
+  /** The image's own size, as in an image element. For an SVG without a size, the extent of its contents. */
   readonly width: number;
   readonly height: number;
   /**
-   * One picture for each requested length of the longer side. Photos aren't enlarged. Up to 512 pixels, pictures are
-   * WebP files, above that uncompressed bitmap files.
+   * One image for each requested length of the longer side. Photos aren't enlarged. Up to 512 pixels, images are WebP
+   * files, above that uncompressed bitmap files.
    */
   readonly images: readonly Blob[];
 }
 
-/** In pixels of the picture's own size. */
+/** In pixels of the image's own size. */
 type ImagePart = readonly [x: number, y: number, width: number, height: number];
 
 interface FrameRequest {
@@ -27,7 +27,7 @@ interface FrameRequest {
   readonly isDrawing: boolean;
   readonly sides: readonly number[];
   readonly part?: ImagePart;
-  /** Requests the elements of an SVG instead of pictures. */
+  /** Requests the elements of an SVG instead of images. */
   readonly isMarkupWanted?: boolean;
 }
 
@@ -50,7 +50,7 @@ const FRAME_POLICY =
 
 const USUAL_SIDE = 2048;
 
-/** Larger pictures get more time. They are only requested after a smaller one has been drawn. */
+/** Larger images get a longer timeout. They are only requested after a smaller one has been drawn. */
 const scaleTimeout =
   (ms: number) =>
   ({ sides }: FrameRequest): number =>
@@ -91,7 +91,7 @@ type DrawGuard = (file: Blob, draw: () => Promise<DrawnFile>) => Promise<DrawnFi
 
 let guard: DrawGuard = (_, draw) => draw();
 
-/** For pages whose frames may share a process with each other and with the page. */
+/** Sends all drawing through a guard, for pages whose frames may share a process with each other and the page. */
 export function setDrawGuard(drawGuard: DrawGuard): void {
   guard = drawGuard;
 }
@@ -100,7 +100,7 @@ export function setDrawGuard(drawGuard: DrawGuard): void {
 const PROBE_SIDES = [256];
 
 /**
- * Accepts SVGs and all other formats, which are detected by their contents. With `part`, the size and the pictures are
+ * Accepts SVGs and all other formats, which are detected by their contents. With `part`, the size and the images are
  * those of the part. Rejects with an `ImageRefusal`.
  */
 export async function drawInFrame(

@@ -13,7 +13,7 @@ const readAsUrl = (file) =>
     reader.readAsDataURL(file);
   });
 
-const readDrawing = (url) =>
+const readSvg = (url) =>
   new Promise((resolve) => {
     const request = new XMLHttpRequest();
     request.responseType = 'document';
@@ -34,9 +34,9 @@ const loadImage = (url) =>
  * Rewrites an SVG if image elements can't show it properly. They support few encodings, crop SVGs without a size, and
  * show animations from their start. All other SVGs keep their bytes.
  */
-async function loadDrawing(file) {
+async function loadSvg(file) {
   const url = await readAsUrl(new Blob([file], { type: SVG }));
-  const root = (await readDrawing(url))?.documentElement;
+  const root = (await readSvg(url))?.documentElement;
   // HTML elements could send requests to their author's server from this document.
   if (root?.namespaceURI !== 'http://www.w3.org/2000/svg') throw 'damaged';
   const isSized =
@@ -148,7 +148,7 @@ async function assertDrawable(file) {
 
 async function draw({ file, isDrawing, sides, part }) {
   if (!isDrawing) await assertDrawable(file);
-  const image = await (isDrawing ? loadDrawing(file) : loadPhoto(file));
+  const image = await (isDrawing ? loadSvg(file) : loadPhoto(file));
   const own = isDrawing ? [image.naturalWidth, image.naturalHeight] : [image.width, image.height];
   const [x, y, width, height] = part ?? [0, 0, ...own];
   if (width * height === 0) throw 'damaged';
@@ -162,7 +162,7 @@ async function draw({ file, isDrawing, sides, part }) {
     context.imageSmoothingQuality = 'high';
     const fit = (across, down) => [(across * canvas.width) / width, (down * canvas.height) / height];
     context.drawImage(image, ...fit(-x, -y), ...fit(...own));
-    // Large pictures take too long to compress. SVGs take less time without loss, and hardly more space.
+    // Large images take too long to compress. SVGs take less time without loss, and hardly more space.
     const quality = isDrawing ? 1 : 0.9;
     const file = side > 512 ? null : await canvas.convertToBlob({ type: 'image/webp', quality });
     const pixels = file ? null : new Blob([context.getImageData(0, 0, canvas.width, canvas.height).data]);

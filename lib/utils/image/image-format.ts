@@ -56,7 +56,7 @@ export function extensionOfMimeType(mimeType: string): string | undefined {
 export const imageFormatMimeType = (format: ImageFormat): string =>
   IMAGE_TYPES.find((known) => known.format === format)?.mimeType ?? UNKNOWN_MIME_TYPE;
 
-/** Leaves room for the licence and the descriptions that editors write before the drawing. */
+/** Leaves room for the licence and the descriptions that editors write before the root element. */
 export const SVG_HEAD_LENGTH = 65_536;
 
 /** Checks the first bytes only. Whether the rest is a valid image is up to `drawInFrame`. */

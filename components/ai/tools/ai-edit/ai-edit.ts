@@ -262,7 +262,7 @@ export class AiEdit {
     return uploaded?.r2Key;
   }
 
-  /** Returns the name that the image's own dialog would use in an order, so that both recognise the same edit. */
+  /** Returns the key that the image's own dialog would use in an order, so that both recognise the same edit. */
   #getImageKey(image: AiEditIteration | undefined): string {
     const { iterations } = this.store.getState();
     const isOpenedWithEdit = iterations.some((entry) => isResult(entry) && entry.id === this.#source.sourceImageId);

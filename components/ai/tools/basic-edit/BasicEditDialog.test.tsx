@@ -71,7 +71,7 @@ async function open(responses: FakeResponses = {}, sourceImageUrl = flag) {
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('spinbutton', { name });
 const getCanvases = () => document.querySelectorAll('canvas');
-/** Event coordinates for a pixel of the picture, which is shown at its original size. */
+/** Event coordinates for a pixel of the image, which is shown at its original size. */
 const eventAt = (x: number, y: number) => {
   const { left = 0, top = 0 } = getCanvases()[0]?.getBoundingClientRect() ?? {};
   return { bubbles: true, clientX: left + x, clientY: top + y };

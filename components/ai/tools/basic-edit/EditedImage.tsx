@@ -7,7 +7,7 @@ import { Overview } from '@/lib/image-tools/overview';
 import type { ImageEdit } from './image-edit';
 import { PointerTools } from './PointerTools';
 
-/** Free space around the picture. */
+/** Free space around the image. */
 const MARGIN = 32;
 
 /** The image as it would be saved, scaled down to fit but never up. */

@@ -19,14 +19,14 @@ import type { ImageEdit } from './image-edit';
 
 interface PointerToolsProps {
   readonly edit: ImageEdit;
-  /** The size of the picture on the screen. */
+  /** The size of the image on the screen. */
   readonly size: AreaSize;
 }
 
-/** Room around the picture for handles at its edges. */
+/** Room around the image for handles at its edges. */
 const OVERLAP = 8;
 
-/** Covers the picture and handles the pointer, to crop or to erase. */
+/** Covers the image and handles the pointer, to crop or to erase. */
 export function PointerTools({ edit, size }: PointerToolsProps) {
   const mode = useStore(edit.store, (state) => state.mode);
   if (mode === 'crop') return <CropTool edit={edit} size={size} />;
@@ -174,7 +174,7 @@ const toPixel = ({ x, y }: Point): Point => ({ x: Math.floor(x), y: Math.floor(y
 
 interface OverlayProps extends ComponentProps<'canvas'> {
   readonly size: AreaSize;
-  /** Draws in screen pixels, from the picture's top left corner. */
+  /** Draws in screen pixels, from the image's top left corner. */
   readonly draw: (context: CanvasRenderingContext2D) => void;
 }
 

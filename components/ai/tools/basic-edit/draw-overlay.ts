@@ -1,4 +1,4 @@
-/** Draws guides over the picture, which never become part of it. Lines and handles are measured in screen pixels. */
+/** Draws guides over the image, which never become part of it. Lines and handles are measured in screen pixels. */
 import type { Point } from '@/lib/image-tools/magic-eraser';
 import type { BasicEditCropBox } from './crop-box';
 

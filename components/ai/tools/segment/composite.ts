@@ -5,7 +5,7 @@ import type { SegmentLayerRecord, SegmentLayers } from './segment-service';
 
 type Surface = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-/** Draws layers on top of each other, and caches their pictures. */
+/** Draws layers on top of each other, and caches their images. */
 export class LayerImages {
   readonly #images = new Map<string, Promise<HTMLImageElement>>();
 
@@ -34,7 +34,7 @@ export class LayerImages {
   }
 }
 
-/** Without pictures, only clears the canvas. */
+/** Without images, only clears the canvas. */
 export function drawImages(context: Surface, images: readonly HTMLImageElement[]): void {
   const { canvas } = context;
   const [first] = images;

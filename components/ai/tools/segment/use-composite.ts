@@ -5,13 +5,13 @@ import { drawImages, type LayerImages } from './composite';
 import type { Segmentation } from './segmentation';
 
 interface Composite {
-  /** Set until the first drawing has ended. */
+  /** Set until the first rendering has ended. */
   readonly isRendering: boolean;
   readonly size: AreaSize | null;
 }
 
 /**
- * Redraws the canvas when the layers change. Only the newest drawing counts because older ones may take longer to load.
+ * Redraws the canvas when the layers change. Only the newest rendering counts because older ones may load later.
  */
 export function useComposite(
   { store }: Segmentation,

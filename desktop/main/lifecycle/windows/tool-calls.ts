@@ -21,7 +21,7 @@ export function rendererToolCallEnded(host: DesktopHost): void {
   scheduleHiddenMainWindowCleanup(host);
 }
 
-/** Resolves when no tool call runs and the editor's state is stored, or after the limit. */
+/** Resolves when no tool call runs and the editor's state is stored, or after the timeout. */
 export async function waitForRendererTools(host: DesktopHost): Promise<void> {
   const deadline = Date.now() + TOOL_CALLS_TIMEOUT_MS;
   const isBusy = () => host.activeRendererToolCalls > 0 || Date.now() - host.lastRendererToolCallAt < EDITOR_REPORT_MS;

@@ -63,7 +63,7 @@ export async function fetchServiceImage({ remoteApi }: ToolContext, url: string,
   };
 }
 
-/** Has a time limit because an unresponsive server must not block the tool. */
+/** Has a timeout because an unresponsive server must not block the tool. */
 async function fetchExternalImage(url: string): Promise<ToolBytes> {
   await waitForNetwork();
   const signal = AbortSignal.timeout(FETCH_TIMEOUT_MS);

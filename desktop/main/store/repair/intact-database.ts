@@ -91,8 +91,8 @@ function finishRepair(path: string): void {
   const repaired = nameBeside(path, 'repaired');
   const made = statSync(repaired, { throwIfNoEntry: false });
   if (!made) return;
-  const aside = nameBeside(path, `damaged-${made.mtime.toISOString().replace(/[:.]/g, '-')}`);
-  for (const part of PARTS) if (existsSync(path + part)) renameSync(path + part, aside + part);
-  if (!existsSync(aside)) writeFileSync(aside, ''); // stands in for a database file that was lost
+  const damagedPath = nameBeside(path, `damaged-${made.mtime.toISOString().replace(/[:.]/g, '-')}`);
+  for (const part of PARTS) if (existsSync(path + part)) renameSync(path + part, damagedPath + part);
+  if (!existsSync(damagedPath)) writeFileSync(damagedPath, ''); // stands in for a database file that was lost
   renameSync(repaired, path);
 }

@@ -27,24 +27,24 @@ async function renew(db: Connection, path: string): Promise<void> {
   const changed = changedAt(copy);
   const copiedAt = changed > Date.now() ? 0 : changed; // a copy dated in the future would count as current for years
   const isCurrent = copiedAt > Math.max(changedAt(path), changedAt(`${path}-wal`));
-  if (isCurrent || (Date.now() - copiedAt < MAX_AGE_MS && knowsImages(copy))) return;
-  const draft = `${copy}.new`;
+  if (isCurrent || (Date.now() - copiedAt < MAX_AGE_MS && hasImages(copy))) return;
+  const tempPath = `${copy}.new`;
   try {
-    rmSync(draft, { force: true });
-    closeSync(openSync(draft, 'w', 0o600)); // readable by the owner only, like the database
+    rmSync(tempPath, { force: true });
+    closeSync(openSync(tempPath, 'w', 0o600)); // readable by the owner only, like the database
     db.pragma('wal_checkpoint(TRUNCATE)'); // so that even without its journal, the database is as new as the copy
-    await db.backup(draft);
-    assertReadable(draft);
-    renameSync(draft, copy);
+    await db.backup(tempPath);
+    assertReadable(tempPath);
+    renameSync(tempPath, copy);
   } catch (error) {
-    rmSync(draft, { force: true });
+    rmSync(tempPath, { force: true });
     if (isDamage(error)) requestIntegrityCheck(path);
     throw error;
   }
 }
 
 /** A copy without images probably dates from before the user signed in. */
-function knowsImages(path: string): boolean {
+function hasImages(path: string): boolean {
   const db = new Database(path, { readonly: true });
   try {
     return db.prepare('SELECT EXISTS (SELECT 1 FROM materials)').pluck().get() === 1;

@@ -1,5 +1,5 @@
 // The expensive pixel loops as WebAssembly, which is fast from the first call and compiled once for all workers. The
-// source is in `assembly`. The hand-written kernels scale a drawing to all icon sizes in less than half the time of
+// source is in `assembly`. The hand-written kernels scale an icon to all sizes in less than half the time of
 // Pica, the reference in the tests.
 import type { PixelImage, Placement, Size } from '../recipes';
 import initialize from './kernels.wasm?init';
@@ -72,7 +72,7 @@ export interface IndexedImage extends Size {
 export class ImageKernels {
   private readonly kernels: KernelExports;
   private readonly start: number;
-  /** The last scaled drawing. It stays at the start of the memory because the next size is usually made from it. */
+  /** The last scaled base icon. It stays at the start of the memory because the next size is usually made from it. */
   private baseIcon: PixelImage | undefined;
 
   private constructor(kernels: KernelExports) {
@@ -85,7 +85,7 @@ export class ImageKernels {
     return new ImageKernels(exports as KernelExports);
   }
 
-  /** Scales a square drawing to `size` pixels a side. */
+  /** Scales a base icon, which is square, to `size` pixels a side. */
   scale(baseIcon: PixelImage, size: number, sharpening?: Sharpening): PixelImage {
     const { kernels } = this;
     const isLoaded = this.baseIcon === baseIcon;
@@ -153,7 +153,7 @@ export class ImageKernels {
     return this.bytes(rows, length);
   }
 
-  /** Returns the addresses of memory areas after the drawing, with at least the given lengths. */
+  /** Returns the addresses of memory areas after the base icon, with at least the given lengths. */
   private reserve(firstLength: number, secondLength: number, thirdLength = 0): [number, number, number] {
     const { memory } = this.kernels;
     const align = (address: number) => Math.ceil(address / 16) * 16;

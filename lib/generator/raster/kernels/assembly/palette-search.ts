@@ -55,11 +55,11 @@ export function findNearest(point: v128, guess: i32): i32 {
   let best = f32x4.splat(f32.MAX_VALUE);
   let found = i32x4.splat(0);
   let numbers = i32x4(0, 1, 2, 3);
-  for (let at: usize = 0, end = (<usize>paletteSize) << 2; at < end; at += 16) {
-    const dx = f32x4.sub(x, v128.load(changetype<usize>(red) + at));
-    const dy = f32x4.sub(y, v128.load(changetype<usize>(green) + at));
-    const dz = f32x4.sub(z, v128.load(changetype<usize>(blue) + at));
-    const dw = f32x4.sub(w, v128.load(changetype<usize>(alpha) + at));
+  for (let offset: usize = 0, end = (<usize>paletteSize) << 2; offset < end; offset += 16) {
+    const dx = f32x4.sub(x, v128.load(changetype<usize>(red) + offset));
+    const dy = f32x4.sub(y, v128.load(changetype<usize>(green) + offset));
+    const dz = f32x4.sub(z, v128.load(changetype<usize>(blue) + offset));
+    const dw = f32x4.sub(w, v128.load(changetype<usize>(alpha) + offset));
     const near = f32x4.add(f32x4.mul(dx, dx), f32x4.mul(dy, dy));
     const far = f32x4.add(near, f32x4.add(f32x4.mul(dz, dz), f32x4.mul(dw, dw)));
     const nearer = f32x4.lt(far, best);

@@ -56,12 +56,12 @@ function finishPalette(size: i32): void {
   preparePalette(size);
 }
 
-function splitColors(maxColors: i32, enough: f64): i32 {
+function splitColors(maxColors: i32, maxError: f64): i32 {
   for (let color = 0; color < colorCount; color++) order[color] = color;
   measureBox(0, 0, colorCount);
   error = boxErrors[0];
   let size = 1;
-  while (size < maxColors && error > enough) {
+  while (size < maxColors && error > maxError) {
     let widest = 0;
     for (let box = 1; box < size; box++) if (boxErrors[box] > boxErrors[widest]) widest = box;
     const before = boxErrors[widest];
@@ -75,8 +75,8 @@ function splitColors(maxColors: i32, enough: f64): i32 {
   }
   for (let box = 0; box < size; box++) {
     // The box of a colour is a good first guess for its nearest palette colour.
-    for (let at = boxStarts[box]; at < boxEnds[box]; at++) {
-      nearest[order[at]] = <u8>box;
+    for (let index = boxStarts[box]; index < boxEnds[box]; index++) {
+      nearest[order[index]] = <u8>box;
     }
   }
   return size;
@@ -89,8 +89,8 @@ function measureBox(box: i32, start: i32, end: i32): void {
   let highSum = f64x2.splat(0);
   let lowSquares = f64x2.splat(0);
   let highSquares = f64x2.splat(0);
-  for (let at = start; at < end; at++) {
-    const color = order[at];
+  for (let index = start; index < end; index++) {
+    const color = order[index];
     const point = pointAt(color);
     const weight = f64x2.splat(weights[color]);
     const low = f64x2.promote_low_f32x4(point);
@@ -126,10 +126,10 @@ function splitBox(box: i32): i32 {
   const end = boxEnds[box];
   const border = readAxis(getPaletteColor(box), axis);
   let middle = start;
-  for (let at = start; at < end; at++) {
-    const color = order[at];
+  for (let index = start; index < end; index++) {
+    const color = order[index];
     if (readAxis(pointAt(color), axis) >= border) continue;
-    order[at] = order[middle];
+    order[index] = order[middle];
     order[middle] = color;
     middle++;
   }

@@ -1,8 +1,8 @@
 // Writes pixels as the rows of a PNG file. Each row begins with a byte that specifies its filter.
 
-const PLAIN = 0;
-const BEFORE = 1;
-const ABOVE = 2;
+const FILTER_NONE = 0;
+const FILTER_SUB = 1;
+const FILTER_UP = 2;
 
 /**
  * Writes RGBA rows. Each contains the bytes unchanged, or their differences from the pixel before or above, whichever
@@ -13,15 +13,15 @@ export function writeRgbaRows(pixels: usize, width: i32, height: i32, rows: usiz
   for (let y = 0; y < height; y++, pixels += length, rows += length + 1) {
     const filter = chooseFilter(pixels, length, y === 0);
     store<u8>(rows, <u8>filter);
-    for (let at: usize = 0; at < length; at += 16) {
-      const bytes = v128.load(pixels + at);
+    for (let offset: usize = 0; offset < length; offset += 16) {
+      const bytes = v128.load(pixels + offset);
       const reference =
-        filter === BEFORE
-          ? loadBefore(pixels, at)
-          : filter === ABOVE
-            ? v128.load(pixels - length + at)
+        filter === FILTER_SUB
+          ? loadBefore(pixels, offset)
+          : filter === FILTER_UP
+            ? v128.load(pixels - length + offset)
             : i8x16.splat(0);
-      v128.store(rows + 1 + at, i8x16.sub(bytes, reference));
+      v128.store(rows + 1 + offset, i8x16.sub(bytes, reference));
     }
   }
 }
@@ -30,22 +30,22 @@ function chooseFilter(pixels: usize, length: usize, isFirst: bool): i32 {
   let plain = i32x4.splat(0);
   let before = i32x4.splat(0);
   let above = i32x4.splat(0);
-  for (let at: usize = 0; at < length; at += 16) {
-    const bytes = v128.load(pixels + at);
+  for (let offset: usize = 0; offset < length; offset += 16) {
+    const bytes = v128.load(pixels + offset);
     plain = addSizes(plain, bytes);
-    before = addSizes(before, i8x16.sub(bytes, loadBefore(pixels, at)));
-    if (!isFirst) above = addSizes(above, i8x16.sub(bytes, v128.load(pixels - length + at)));
+    before = addSizes(before, i8x16.sub(bytes, loadBefore(pixels, offset)));
+    if (!isFirst) above = addSizes(above, i8x16.sub(bytes, v128.load(pixels - length + offset)));
   }
   const plainSum = addLanes(plain);
   const beforeSum = addLanes(before);
   const aboveSum = isFirst ? i32.MAX_VALUE : addLanes(above);
-  if (plainSum <= beforeSum && plainSum <= aboveSum) return PLAIN;
-  return beforeSum <= aboveSum ? BEFORE : ABOVE;
+  if (plainSum <= beforeSum && plainSum <= aboveSum) return FILTER_NONE;
+  return beforeSum <= aboveSum ? FILTER_SUB : FILTER_UP;
 }
 
 /** Loads the bytes one pixel earlier. Before the first pixel, they are 0. */
-function loadBefore(row: usize, at: usize): v128 {
-  if (at > 0) return v128.load(row + at - 4);
+function loadBefore(row: usize, offset: usize): v128 {
+  if (offset > 0) return v128.load(row + offset - 4);
   return v128.shuffle<i32>(i32x4.splat(0), v128.load(row), 0, 4, 5, 6);
 }
 
@@ -67,7 +67,7 @@ function addLanes(sums: v128): i32 {
 /** Writes the image over white as unfiltered RGB rows. */
 export function writeOpaqueRows(pixels: usize, width: i32, height: i32, rows: usize): void {
   for (let y = 0; y < height; y++) {
-    store<u8>(rows++, PLAIN);
+    store<u8>(rows++, FILTER_NONE);
     for (let x = 0; x < width; x++, pixels += 4, rows += 3) {
       const color = load<u32>(pixels);
       const alpha = color >> 24;

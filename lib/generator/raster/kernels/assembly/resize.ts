@@ -65,10 +65,10 @@ export function resize(source: usize, size: i32, result: usize, target: i32, wor
     readLine(source + <usize>(y * size) * 4, size, line);
     scaleLine(line, target, stride, windows, weights, scaled);
     for (let row = firstOpen; row < target && getWindowStart(windows, row) <= y; row++) {
-      const at = y - getWindowStart(windows, row);
+      const position = y - getWindowStart(windows, row);
       const sum = sums + <usize>((row & 7) * target) * 16;
-      if (at < getWindowLength(windows, row))
-        addLine(scaled, target, load<f32>(weights + ((<usize>(row * stride + at)) << 2)), sum);
+      if (position < getWindowLength(windows, row))
+        addLine(scaled, target, load<f32>(weights + ((<usize>(row * stride + position)) << 2)), sum);
     }
     while (firstOpen < target && getWindowStart(windows, firstOpen) + getWindowLength(windows, firstOpen) - 1 <= y) {
       const sum = sums + <usize>((firstOpen & 7) * target) * 16;
@@ -100,8 +100,8 @@ function scaleLine(line: usize, target: i32, stride: i32, windows: usize, weight
 
 function addLine(scaled: usize, target: i32, weight: f32, sum: usize): void {
   const weights = f32x4.splat(weight);
-  for (let at: usize = 0, end = (<usize>target) << 4; at < end; at += 16) {
-    v128.store(sum + at, f32x4.add(v128.load(sum + at), f32x4.mul(v128.load(scaled + at), weights)));
+  for (let offset: usize = 0, end = (<usize>target) << 4; offset < end; offset += 16) {
+    v128.store(sum + offset, f32x4.add(v128.load(sum + offset), f32x4.mul(v128.load(scaled + offset), weights)));
   }
 }
 

@@ -15,24 +15,24 @@ export function sharpen(pixels: usize, size: i32, amount: f32, radius: f32, thre
   // Two floats per pixel: the brightness premultiplied by alpha, and the alpha.
   const light = work;
   const half = light + length * 8;
-  for (let at: usize = 0; at < length; at++) {
-    const color = load<u32>(pixels + (at << 2));
+  for (let pixel: usize = 0; pixel < length; pixel++) {
+    const color = load<u32>(pixels + (pixel << 2));
     const alpha = <f32>(color >> 24) / 255;
-    store<f32>(light + (at << 3), <f32>getBrightness(color) * alpha);
-    store<f32>(light + (at << 3), alpha, 4);
+    store<f32>(light + (pixel << 3), <f32>getBrightness(color) * alpha);
+    store<f32>(light + (pixel << 3), alpha, 4);
   }
   prepareKernel(radius);
   blur(light, half, size, 1, size);
   blur(half, light, size, size, 1);
-  for (let at: usize = 0; at < length; at++) {
-    const before = <f32>getBrightness(load<u32>(pixels + (at << 2)));
+  for (let pixel: usize = 0; pixel < length; pixel++) {
+    const before = <f32>getBrightness(load<u32>(pixels + (pixel << 2)));
     if (before === 0) continue;
-    const difference = before - load<f32>(light + (at << 3)) / load<f32>(light + (at << 3), 4);
+    const difference = before - load<f32>(light + (pixel << 3)) / load<f32>(light + (pixel << 3), 4);
     if (Mathf.abs(difference) < threshold) continue;
     const factor = max<f32>(0, min<f32>(255, before + (difference * amount) / 100)) / before;
     for (let channel: usize = 0; channel < 3; channel++) {
-      const place = pixels + (at << 2) + channel;
-      store<u8>(place, <u8>(<f32>load<u8>(place) * factor + 0.5));
+      const address = pixels + (pixel << 2) + channel;
+      store<u8>(address, <u8>(<f32>load<u8>(address) * factor + 0.5));
     }
   }
 }
@@ -43,12 +43,12 @@ function getBrightness(color: u32): u32 {
 
 function prepareKernel(radius: f32): void {
   let total: f32 = 0;
-  for (let at = -MAX_RADIUS; at <= MAX_RADIUS; at++) {
-    const weight = Mathf.exp(-(<f32>(at * at)) / (2 * radius * radius));
-    kernel[at + MAX_RADIUS] = weight;
+  for (let distance = -MAX_RADIUS; distance <= MAX_RADIUS; distance++) {
+    const weight = Mathf.exp(-(<f32>(distance * distance)) / (2 * radius * radius));
+    kernel[distance + MAX_RADIUS] = weight;
     total += weight;
   }
-  for (let at = 0; at <= MAX_RADIUS * 2; at++) kernel[at] /= total;
+  for (let index = 0; index <= MAX_RADIUS * 2; index++) kernel[index] /= total;
 }
 
 /** Blurs pairs of values in one direction, with `step` between the pairs of a line and `nextLine` between lines. */
@@ -57,14 +57,14 @@ function blur(source: usize, target: usize, size: i32, step: i32, nextLine: i32)
     for (let x = 0; x < size; x++) {
       let light: f32 = 0;
       let alpha: f32 = 0;
-      for (let at = -MAX_RADIUS; at <= MAX_RADIUS; at++) {
-        const place = source + ((<usize>(line * nextLine + max(0, min(size - 1, x + at)) * step)) << 3);
-        light += load<f32>(place) * kernel[at + MAX_RADIUS];
-        alpha += load<f32>(place, 4) * kernel[at + MAX_RADIUS];
+      for (let distance = -MAX_RADIUS; distance <= MAX_RADIUS; distance++) {
+        const address = source + ((<usize>(line * nextLine + max(0, min(size - 1, x + distance)) * step)) << 3);
+        light += load<f32>(address) * kernel[distance + MAX_RADIUS];
+        alpha += load<f32>(address, 4) * kernel[distance + MAX_RADIUS];
       }
-      const place = target + ((<usize>(line * nextLine + x * step)) << 3);
-      store<f32>(place, light);
-      store<f32>(place, alpha, 4);
+      const address = target + ((<usize>(line * nextLine + x * step)) << 3);
+      store<f32>(address, light);
+      store<f32>(address, alpha, 4);
     }
   }
 }
