@@ -6,3 +6,4 @@ export { type LanguageCode, SUPPORTED_LANGUAGES } from './languages';
 export { useMaterialTexts } from './material-texts';
 export { useSessionTexts } from './session-texts';
 export { useLanguage } from './use-language';
+export { WORK_NOT_STORED } from './work-not-stored';

@@ -1,5 +1,5 @@
 import { StrictMode } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AuthenticatedSiteNoticeCenter } from '@/components/account';
@@ -142,7 +142,8 @@ test('the result of the last install and each new version are announced once, bu
   await shows('Update ready');
 });
 
-test('work stays marked as unsaved during a reload, because the host may quit before its end', async () => {
+/** Shows an icon with unsaved changes, and the notice that offers a reload for a newer version. */
+async function startWithUnsavedIcon() {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const Replaced = dialogOnDemand(() => Promise.reject(new Error('Not found')));
   const content = (
@@ -158,14 +159,37 @@ test('work stays marked as unsaved during a reload, because the host may quit be
     'editor.hasHeldSnapshot': false,
     'mcp.markReady': undefined,
   });
+  useEditorStore.getState().resetEditor();
   const isMarkedUnsaved = () => host.calls('editor.noteUnsaved').at(-1)?.[0];
   useEditorStore.getState().setUploadedImages([{ id: 'logo', file: null, preview: '' }]);
   useEditorStore.getState().updateIconScale(60);
   await expect.poll(isMarkedUnsaved).toBe(true);
-  const leaving = new Promise((resolve) => {
-    navigation.addEventListener('navigate', (event) => resolve(event.preventDefault()), { once: true });
-  });
+  const onLeave = vi.fn((event: Event) => event.preventDefault());
+  navigation.addEventListener('navigate', onLeave);
+  onTestFinished(() => navigation.removeEventListener('navigate', onLeave));
+  return { host, isMarkedUnsaved, onLeave };
+}
+
+test('without room to store the work, the page stays', async () => {
+  const { host, onLeave } = await startWithUnsavedIcon();
+  host.respond('editor.setCurrentSnapshot', () => Promise.reject(new Error('The disk is full')));
+  useEditorStore.getState().updateIconScale(70);
   await button('Reload').click();
-  await leaving;
+  await shows('Your work could not be stored.');
+  expect(onLeave).not.toHaveBeenCalled();
+  expect(useEditorStore.getState().hasUnsavedChanges).toBe(true);
+});
+
+test('a reload stores the latest change first, and leaves the work marked as unsaved in case the host quits', async () => {
+  const { host, isMarkedUnsaved, onLeave } = await startWithUnsavedIcon();
+  host.respond('editor.setCurrentSnapshot', async (given) => {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(onLeave).not.toHaveBeenCalled();
+    return given;
+  });
+  useEditorStore.getState().updateIconScale(70);
+  await button('Reload').click();
+  await expect.poll(() => onLeave.mock.calls.length).toBe(1);
+  expect(host.calls('editor.setCurrentSnapshot').at(-1)?.[0]).toMatchObject({ processingOptions: { iconScale: 70 } });
   expect(isMarkedUnsaved()).toBe(true);
 });
