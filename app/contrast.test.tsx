@@ -10,8 +10,8 @@ afterEach(() => setContrastTheme('none'));
 
 test.each(['checkered', 'checkered-large', 'checkered-paper'])(
   'the %s background stays visible behind images in contrast themes, so that black icons can be seen',
-  async (ground) => {
-    const screen = await render(<div data-testid="ground" className={ground} />);
+  async (background) => {
+    const screen = await render(<div data-testid="ground" className={background} />);
     expect(getComputedStyle(screen.getByTestId('ground').element()).backgroundImage).toContain('gradient');
   },
 );

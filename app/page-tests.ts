@@ -1,6 +1,6 @@
 import { beforeEach } from 'vitest';
 
-// Runs before each file of page tests. Without a graphics card, dialogs open ten times as fast with this mark.
+// Runs before each file of page tests. Without a graphics card, dialogs open ten times as fast with this attribute.
 document.documentElement.setAttribute('data-slow-graphics', '');
 // All files share one browser, so data stored by one of them would affect the next.
 localStorage.clear();

@@ -1,4 +1,4 @@
-// Where this build's services live. None of them is public yet: the names belong to a reserved domain that never
+// The URLs of this build's services. None of them is public yet: the names belong to a reserved domain that never
 // resolves, and the application works without them.
 
 export const SERVICE_ORIGIN = 'https://glimbra.example';

@@ -177,7 +177,7 @@ it('reports a browser that crashes again and again, even before the window is op
 });
 
 /** At the first SIGUSR2, the host gets an unhandled rejection, and at the second, an uncaught exception. */
-const TROUBLE = {
+const FAILURES_ON_SIGNAL = {
   NODE_OPTIONS: `--import data:text/javascript,${encodeURIComponent(`let first = true;
     process.on('SIGUSR2', () => {
       if (first) Promise.reject(new Error('a broken promise'));
@@ -189,7 +189,7 @@ const TROUBLE = {
 const readLog = ({ folder }: App) => readFileSync(join(folder, 'logs/glimbra-desktop.log'), 'utf8');
 
 it('keeps running when its output is closed', async () => {
-  const app = startApp({ env: TROUBLE });
+  const app = startApp({ env: FAILURES_ON_SIGNAL });
   const page = await app.page();
   app.closeOutput();
   app.signal('SIGUSR2');
@@ -200,7 +200,7 @@ it('keeps running when its output is closed', async () => {
 });
 
 it('survives an unhandled rejection, and reports an uncaught exception before it quits properly', async () => {
-  const app = startApp({ env: TROUBLE });
+  const app = startApp({ env: FAILURES_ON_SIGNAL });
   const page = await app.page();
   app.signal('SIGUSR2');
   await eventually('the host tells of it', () => app.output.includes('a broken promise'));

@@ -25,7 +25,7 @@ async function choose(title: string, item: string): Promise<void> {
 }
 
 test('Alt opens the menu, and arrow keys reach the items', async () => {
-  press('alt+Shift_L', 'alt'); // the first switches the keyboard layout
+  press('alt+Shift_L', 'alt'); // Alt+Shift switches the keyboard layout, and opens no menu
   await bar().waitFor();
   expect(await page.getByRole('menu').allTextContents()).toEqual(['Open GlimbraExit GlimbraCtrl+Q']);
   press('Left', 'Down', 'Return');

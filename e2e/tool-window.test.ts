@@ -20,7 +20,7 @@ let host: DesktopHost;
 let exited: Promise<number>;
 
 beforeAll(async () => {
-  // One of our pages without an editor: the test takes the part of one.
+  // A page without an editor, because the test itself acts as the editor.
   process.env.GLIMBRA_DESKTOP_RENDERER_URL = 'glimbra-app://renderer/export-worker/index.html';
   process.argv = ['node', 'main.js', '--background'];
   let exit = (_: number) => {};

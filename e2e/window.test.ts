@@ -368,7 +368,8 @@ test('the host can refuse to close a window, or close it despite unsaved work in
 });
 
 test('a window closes with its page, even if the browser keeps running', async () => {
-  const window = running.open(running.addPage(''), { profile: 'worker' }); // true everywhere without a display
+  // A window that was never shown is headless, and headless browsers keep running without a page on every system.
+  const window = running.open(running.addPage(''), { profile: 'worker' });
   const closed = next(window, 'closed');
   const profile = join(running.shell.app.folder('userData'), 'engine/worker');
   const driver = await findPage(profile, (page) => page.url().endsWith('.html'));

@@ -109,7 +109,7 @@ export function findForbiddenImports(root: string, file: string, text = readFile
   });
 }
 
-/** The shortest circular import of each file, as "a → b → a". Skips files in circles that are already reported. */
+/** The shortest circular import of each file, as "a → b → a". Skips files in cycles that are already reported. */
 export function findCircularImports(root: string, sources: readonly string[]): string[] {
   const imports = new Map(
     sources.map((file) => {

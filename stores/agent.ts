@@ -139,7 +139,7 @@ const EMPTY_CONVERSATION = {
   error: null,
 } as const;
 
-const START = {
+const INITIAL_STATE = {
   ...EMPTY_CONVERSATION,
   conversations: [],
   conversationsLoading: false,
@@ -150,7 +150,7 @@ const START = {
 
 export const useAgentStore = create<AgentState & AgentActions>()(
   subscribeWithSelector((set) => ({
-    ...START,
+    ...INITIAL_STATE,
     conversationEpoch: 0,
 
     setWorkspace: (workspace) => set({ workspace, isPreviewCollapsed: false }),
@@ -292,7 +292,7 @@ export const useAgentStore = create<AgentState & AgentActions>()(
     setError: (error) => set({ error }),
     clearError: () => set({ error: null }),
 
-    resetAgent: () => set(({ conversationEpoch }) => ({ ...START, conversationEpoch: conversationEpoch + 1 })),
+    resetAgent: () => set(({ conversationEpoch }) => ({ ...INITIAL_STATE, conversationEpoch: conversationEpoch + 1 })),
     resetConversation: () =>
       set(({ conversationEpoch }) => ({ ...EMPTY_CONVERSATION, conversationEpoch: conversationEpoch + 1 })),
   })),

@@ -31,10 +31,10 @@ interface AuthConfigActions {
   reset: () => void;
 }
 
-const START: AuthConfigState = { config: null, isLoading: false, isHydratedFromSSR: false, error: null };
+const INITIAL_STATE: AuthConfigState = { config: null, isLoading: false, isHydratedFromSSR: false, error: null };
 
 export const useAuthConfigStore = create<AuthConfigState & AuthConfigActions>()((set, get) => ({
-  ...START,
+  ...INITIAL_STATE,
   fetchConfig: async () => {
     if (get().config || get().isLoading) return;
     set({ isLoading: true, error: null });
@@ -50,7 +50,7 @@ export const useAuthConfigStore = create<AuthConfigState & AuthConfigActions>()(
   hydrateFromSSR: (config) => {
     if (!get().config) set({ config, isLoading: false, isHydratedFromSSR: true, error: null });
   },
-  reset: () => set(START),
+  reset: () => set(INITIAL_STATE),
 }));
 
 /** Options that the response leaves out are off. */

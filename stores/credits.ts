@@ -27,12 +27,12 @@ interface CreditsActions {
   reset: () => void;
 }
 
-const START: CreditsState = { balance: null, isLoading: false, lastUpdated: null, error: null };
+const INITIAL_STATE: CreditsState = { balance: null, isLoading: false, lastUpdated: null, error: null };
 
 const request = createUserRequest<CreditsState>();
 
 export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get) => ({
-  ...START,
+  ...INITIAL_STATE,
   setBalance: (balance) => set(toLoadedState(balance)),
   adjustBalance: (delta) =>
     set(({ balance }) => ({ balance: balance === null ? null : balance + delta, lastUpdated: Date.now() })),
@@ -61,7 +61,7 @@ export const useCreditsStore = create<CreditsState & CreditsActions>()((set, get
   reset: () => {
     request.reset();
     stopRetrying();
-    set(START);
+    set(INITIAL_STATE);
   },
 }));
 

@@ -99,7 +99,7 @@ const NO_MATERIAL = {
   currentAiImageId: null,
 } as const;
 
-const createStart = (): EditorState => ({
+const createInitialState = (): EditorState => ({
   ...NO_MATERIAL,
   hasUnsavedChanges: false,
   processingOptions: createDefaultProcessingOptions(),
@@ -120,7 +120,7 @@ export const useEditorStore = create<EditorState & EditorActions>()(
       }));
 
     return {
-      ...createStart(),
+      ...createInitialState(),
       setUploadedImages: (uploadedImages) => set({ uploadedImages }),
       addUploadedImage: (image) => set(({ uploadedImages }) => ({ uploadedImages: [...uploadedImages, image] })),
       setCurrentImageIndex: (currentImageIndex) => set({ currentImageIndex }),
@@ -176,7 +176,7 @@ export const useEditorStore = create<EditorState & EditorActions>()(
       setCustomSizes: (customSizes) => set({ customSizes }),
       setIsGenerating: (isGenerating) => set({ isGenerating }),
       setError: (error) => set({ error }),
-      resetEditor: () => set(createStart()),
+      resetEditor: () => set(createInitialState()),
     };
   }),
 );

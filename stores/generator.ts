@@ -161,7 +161,7 @@ const EMPTY_WORK = {
   totalHistory: 0,
 } as const;
 
-const createStart = (): GeneratorState => ({
+const createInitialState = (): GeneratorState => ({
   ...EMPTY_WORK,
   selectedModel: getDefaultGenerationModelId(),
   batchSize: 2,
@@ -180,7 +180,7 @@ const createStart = (): GeneratorState => ({
 });
 
 export const useGeneratorStore = create<GeneratorState & GeneratorActions>()((set) => ({
-  ...createStart(),
+  ...createInitialState(),
   setDescription: (description) => set({ description }),
   setSelectedStyle: (selectedStyle) => set({ selectedStyle }),
   setJustSelectedStyle: (justSelectedStyle) => set({ justSelectedStyle }),

@@ -51,7 +51,7 @@ interface SessionActions {
   reset: () => void;
 }
 
-const START: SessionState = {
+const INITIAL_STATE: SessionState = {
   session: null,
   isPending: true,
   hasInitialized: false,
@@ -62,7 +62,7 @@ const START: SessionState = {
 
 export const useSessionStore = create<SessionState & SessionActions>()(
   subscribeWithSelector((set, get) => ({
-    ...START,
+    ...INITIAL_STATE,
     setSession: (session) => {
       if (!isSameUser(get().session, session)) set({ session, hasEnded: false, error: null });
       else if (get().hasEnded) set({ hasEnded: false });
@@ -76,7 +76,7 @@ export const useSessionStore = create<SessionState & SessionActions>()(
     setInitialized: () => set({ hasInitialized: true, isPending: false }),
     setError: (error) => set({ error }),
     clearSession: () => set({ session: null, hasEnded: false, error: null, isHydratedFromSSR: false }),
-    reset: () => set(START),
+    reset: () => set(INITIAL_STATE),
   })),
 );
 
@@ -139,8 +139,8 @@ export function onSessionUserChange(listener: (userId: string | null) => void): 
 export function onSessionUserLeave(listener: (userId: string) => void): () => void {
   return useSessionStore.subscribe(
     (state) => state.session?.user.id ?? null,
-    (_, leaver) => {
-      if (leaver !== null) listener(leaver);
+    (_, formerUserId) => {
+      if (formerUserId !== null) listener(formerUserId);
     },
   );
 }

@@ -34,7 +34,7 @@ interface SubscriptionActions {
   reset: () => void;
 }
 
-const START: SubscriptionState = {
+const INITIAL_STATE: SubscriptionState = {
   subscription: null,
   isLoading: false,
   error: null,
@@ -46,7 +46,7 @@ const START: SubscriptionState = {
 const request = createUserRequest<SubscriptionState>();
 
 export const useSubscriptionStore = create<SubscriptionState & SubscriptionActions>()((set, get) => ({
-  ...START,
+  ...INITIAL_STATE,
   fetchSubscription: (givenUserId) => {
     const userId = givenUserId ?? getSessionUserId();
     return request.run(
@@ -95,7 +95,7 @@ export const useSubscriptionStore = create<SubscriptionState & SubscriptionActio
   invalidate: () => set({ lastUpdated: null }),
   reset: () => {
     request.reset();
-    set(START);
+    set(INITIAL_STATE);
   },
 }));
 

@@ -145,7 +145,7 @@ const NO_IMAGE_DIALOGS = {
   upscaleDialog: CLOSED_UPSCALE,
 } as const;
 
-const START: UiState = {
+const INITIAL_STATE: UiState = {
   dialogs: ALL_CLOSED,
   authInitialMode: 'signin',
   materialsLibraryMode: 'single',
@@ -168,9 +168,11 @@ function loadLayout(): SavedLayout {
   const saved = readStorage();
   return {
     styleEditorPosition:
-      STYLE_EDITOR_POSITIONS.find((position) => position === saved.styleEditorPosition) ?? START.styleEditorPosition,
+      STYLE_EDITOR_POSITIONS.find((position) => position === saved.styleEditorPosition) ??
+      INITIAL_STATE.styleEditorPosition,
     previewBackground:
-      PREVIEW_BACKGROUNDS.find((background) => background === saved.previewBackground) ?? START.previewBackground,
+      PREVIEW_BACKGROUNDS.find((background) => background === saved.previewBackground) ??
+      INITIAL_STATE.previewBackground,
   };
 }
 
@@ -185,7 +187,7 @@ function readStorage(): Record<string, unknown> {
 
 export const useUiStore = create<UiState & UiActions>()(
   subscribeWithSelector((set) => ({
-    ...START,
+    ...INITIAL_STATE,
     ...loadLayout(),
     openDialog: (name) => set(({ dialogs }) => ({ dialogs: { ...dialogs, [name]: true } })),
     closeDialog: (name) => set(({ dialogs }) => ({ dialogs: { ...dialogs, [name]: false } })),

@@ -95,7 +95,7 @@ test('Escape closes the dialog under a toast, and the toast stays', async () => 
   await expect.element(notice).toBeVisible();
 });
 
-test('a toast stays above the floor of its corner, however long its text is, and stays open under the pointer', async () => {
+test('a toast stays above the element in its corner, however long its text is, and stays open under the pointer', async () => {
   freezeClock();
   await render(
     <>
@@ -138,6 +138,6 @@ test('a toast is placed above the buttons of a dialog', async () => {
   const notice = page
     .getByRole('region', { name: 'Notifications (F8)', includeHidden: true })
     .getByRole('listitem', { includeHidden: true });
-  const foot = page.getByText('Generate').element().getBoundingClientRect();
-  await expect.poll(() => notice.element().getBoundingClientRect().bottom).toBeLessThan(foot.top);
+  const footer = page.getByText('Generate').element().getBoundingClientRect();
+  await expect.poll(() => notice.element().getBoundingClientRect().bottom).toBeLessThan(footer.top);
 });

@@ -6,7 +6,7 @@ import { cn } from '@/lib/utils/cn';
 import { useToast } from '@/stores/toast';
 import { useDialogFoot } from './use-dialog-foot';
 
-/** Shows the toast of the toast store. Mounted once, by the root layout. */
+/** Shows the toasts of the toast store. Mounted once, by the root layout. */
 export function Toaster() {
   const { toasts } = useToast();
   const { close } = useLanguage().t.common;
@@ -43,6 +43,7 @@ const OPEN_LAYER = ['dialog', 'alertdialog', 'menu', 'listbox']
  * so the toast is removed while the key is handled.
  */
 function useHideOnEscape(hasToast: boolean): { readonly isHidden: boolean; readonly wasHidden: boolean } {
+  /** `aside` while Escape is handled, and `back` afterwards, when the toast reappears without its opening animation. */
   const [place, setPlace] = useState<'there' | 'aside' | 'back'>('there');
   if (!hasToast && place === 'back') setPlace('there');
   useEffect(() => {

@@ -3,7 +3,8 @@ const ONE_LINE = new Set(['text', 'search', 'number']);
 /**
  * Browsers have one undo history for all fields: once a field's own steps are undone, the next step would change
  * another field, even behind a dialog. Such steps are refused here. Because a refused step blocks the history,
- * single-line fields also drop their steps when they lose the focus. Call this once. Returns a function that ends it.
+ * single-line fields also drop their steps when they lose the focus. Call this once. Returns a function that removes
+ * the listeners.
  */
 export function keepUndoInField(): () => void {
   const refuse = (event: InputEvent) => {

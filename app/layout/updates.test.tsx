@@ -170,7 +170,7 @@ async function startWithUnsavedIcon() {
   return { host, isMarkedUnsaved, onLeave };
 }
 
-test('without room to store the work, the page stays', async () => {
+test('the page is not reloaded when its work cannot be stored', async () => {
   const { host, onLeave } = await startWithUnsavedIcon();
   host.respond('editor.setCurrentSnapshot', () => Promise.reject(new Error('The disk is full')));
   useEditorStore.getState().updateIconScale(70);

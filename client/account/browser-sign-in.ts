@@ -13,7 +13,7 @@ export interface BrowserSignIn {
   readonly signIn: (mode?: AuthMode) => Promise<void>;
 }
 
-export interface SignInPlace {
+export interface BrowserSignInOptions {
   /** Called with each status that the host sends during the sign-in. */
   readonly onStatusChange?: (status: DesktopStatus) => void;
   /** The log message when the next sign-in can't be prepared. */
@@ -26,7 +26,7 @@ const PREWARM_FAILURE = '[IconGenerator] Failed to prewarm Desktop sign in:';
  * Signs the user in through the browser, for every screen with a sign-in button. The host reports the outcome in its
  * response, in an event, or only by the new session.
  */
-export function useBrowserSignIn({ onStatusChange, prewarmFailure }: SignInPlace = {}): BrowserSignIn {
+export function useBrowserSignIn({ onStatusChange, prewarmFailure }: BrowserSignInOptions = {}): BrowserSignIn {
   const phase = useBrowserSignInPhase();
   const isSignedIn = useIsSignedIn();
 
@@ -60,7 +60,7 @@ export function useBrowserSignIn({ onStatusChange, prewarmFailure }: SignInPlace
 /** For actions that need an account. The screen around them follows the sign-in with `useBrowserSignIn`. */
 export async function startBrowserSignIn(
   mode: AuthMode = 'signin',
-  { onStatusChange, prewarmFailure }: SignInPlace = {},
+  { onStatusChange, prewarmFailure }: BrowserSignInOptions = {},
 ): Promise<void> {
   const bridge = getDesktopBridge();
   if (!bridge) return openSignInDialog(mode);

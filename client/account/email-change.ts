@@ -5,7 +5,7 @@ import { isRecord, toText } from '@/lib/utils/records';
 /** The page of the web site to which the link in the e-mail finally leads. */
 export const EMAIL_VERIFIED_PATH = '/auth/verify-result?status=success';
 
-/** Reasons for which pages show a text of their own. */
+/** Reasons that pages show in the user's language. */
 export const EMAIL_IN_USE = 'This email is already in use';
 export const WRONG_PASSWORD = 'Incorrect password';
 

@@ -5,7 +5,7 @@ import { isNonEmptyText, isRecord, textOrUndefined } from '@/lib/utils/records';
 export interface AiJobUpdate {
   readonly type: AiJobPredictionMessageType;
   readonly predictionId: string;
-  /** `getJobEnd` tells which ones are final. */
+  /** `getJobEnd` tells which statuses are final. */
   readonly status: string;
   readonly imageId?: string | null;
   readonly imageUrl?: string | null;

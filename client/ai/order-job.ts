@@ -90,7 +90,7 @@ const inFlightOrders = new Map<Promise<unknown>, AiJobOrder>();
 /** Searches by dialogs that have just opened. Once a search has ended, each click places a new order. */
 const runningSearches = new Set<Promise<readonly RunningJob[]>>();
 
-/** Call it right at the click, so that a reopened dialog finds the order. Pass its errors to `describeToolError`. */
+/** Call this right at the click, so that a reopened dialog finds the order. Pass its errors to `describeToolError`. */
 export async function orderAiJob(jobs: JobRegistry, order: AiJobOrder): Promise<OrderedAiJob> {
   const ordering = placeAndFollow(jobs, order);
   inFlightOrders.set(ordering, order);

@@ -26,7 +26,7 @@ export class PredictionPoller {
     this.#options = options;
   }
 
-  /** Polls at once, then regularly. Call it again when the predictions change. */
+  /** Polls at once, then regularly. Call this again when the predictions change. */
   start(oldestStartTime: number): void {
     clearInterval(this.#timer);
     const isQuick = Date.now() - oldestStartTime < QUICK_POLL_DURATION_MS;

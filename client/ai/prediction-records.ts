@@ -11,7 +11,7 @@ import type { AiJobUpdate } from './job-updates';
 export interface AiPredictionRecord {
   readonly predictionId: string;
   readonly jobId: string;
-  /** `getJobEnd` tells which ones are final. */
+  /** `getJobEnd` tells which statuses are final. */
   readonly status: string;
   /** Set once the image exists. */
   readonly imageId?: string;
@@ -40,7 +40,7 @@ export interface AiResultRecord {
 /** A job as a whole, with all its predictions. */
 export interface AiJobRecord {
   readonly jobId: string;
-  /** `getJobEnd` tells which ones are final. */
+  /** `getJobEnd` tells which statuses are final. */
   readonly status: string;
   readonly lastError?: string;
 }

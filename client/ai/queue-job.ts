@@ -50,6 +50,7 @@ export interface AiQueueResponse {
   readonly completed?: boolean;
 }
 
+/** An order that the service has accepted. */
 export interface TakenAiOrder {
   /** Identifies the order in `paidOrders`. */
   readonly requestId: string;

@@ -57,18 +57,18 @@ export function mergeResultCards(existing: Cards, incoming: Cards, known: Readon
   });
   const end = existing.findLastIndex((card) => found.has(card));
   const rest: AiGeneratorResult[] = [];
-  const followers = new Map<AiGeneratorResult | undefined, AiGeneratorResult[]>();
+  const cardsAfter = new Map<AiGeneratorResult | undefined, AiGeneratorResult[]>();
   let neighbour: AiGeneratorResult | undefined;
   for (const [index, card] of existing.entries()) {
     if (found.has(card)) neighbour = card;
     else if (!isImageCard(card)) continue;
     else if (index > end && (end >= 0 || known.has(card))) rest.push(card);
     else if (!known.has(card) || !getCloudId(card))
-      followers.set(neighbour, [...(followers.get(neighbour) ?? []), card]);
+      cardsAfter.set(neighbour, [...(cardsAfter.get(neighbour) ?? []), card]);
   }
   return [
-    ...(followers.get(undefined) ?? []),
-    ...merged.flatMap(({ match, card }) => [card, ...((match && followers.get(match)) ?? [])]),
+    ...(cardsAfter.get(undefined) ?? []),
+    ...merged.flatMap(({ match, card }) => [card, ...((match && cardsAfter.get(match)) ?? [])]),
     ...rest,
   ];
 }

@@ -1,5 +1,5 @@
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
-import { type DesignBrief, isBriefDescription } from '@/lib/ai/design-brief';
+import { type DesignBrief, isDesignBriefDescription } from '@/lib/ai/design-brief';
 import { isRecord } from '@/lib/utils/records';
 
 export type RewriteRefusal = 'failed' | 'limited' | 'unavailable';
@@ -18,5 +18,5 @@ export async function rewriteBrief(brief: DesignBrief, signal: AbortSignal): Pro
   if (!response.ok) return { refusal: REFUSALS[response.status] ?? 'failed' };
   const body: unknown = await response.json();
   const description = isRecord(body) ? body.description : undefined;
-  return isBriefDescription(description) ? { description } : { refusal: 'failed' };
+  return isDesignBriefDescription(description) ? { description } : { refusal: 'failed' };
 }

@@ -13,13 +13,13 @@ const NAMES = { untitled: 'Untitled', aiGenerated: 'AI image', cloudEntry: 'Clou
 const sourceImage = { id: 'up', imageUrl: '/api/static/image/up.png', filename: 'Moon.v2.png' };
 const VERSIONS = { processingOptionsVersion: '2025-01-01', exportOptionsVersion: '2025-01-01' };
 
-function cloud(given: object) {
-  const entry = parseListedHistory({ id: 'c1', createdAt: 1_800_000_000, sourceImage, ...VERSIONS, ...given });
+function cloud(overrides: object) {
+  const entry = parseListedHistory({ id: 'c1', createdAt: 1_800_000_000, sourceImage, ...VERSIONS, ...overrides });
   if (!entry) throw new Error('Not an entry');
   return entry;
 }
 
-const local = (given: Partial<HistoryGenerationRecord> = {}): HistoryGenerationRecord => ({
+const local = (overrides: Partial<HistoryGenerationRecord> = {}): HistoryGenerationRecord => ({
   desktopId: 'hist_1',
   exportId: 'e1',
   timestamp: 1_900_000_000_000,
@@ -30,7 +30,7 @@ const local = (given: Partial<HistoryGenerationRecord> = {}): HistoryGenerationR
   generatedIconsCount: 0,
   sourceImageId: null,
   aiGeneratedImageId: null,
-  ...given,
+  ...overrides,
 });
 
 test('an export that exists both here and in the cloud is one row', () => {
@@ -55,8 +55,8 @@ test.each([
     { sourceImage: null, processingOptionsVersion: null, exportOptionsVersion: undefined },
     ['material_missing', 'processing_options_outdated', 'export_options_outdated'],
   ],
-])('tells why an export of the cloud cannot be restored: %o', (given, reasons) => {
-  expect(checkCloudHistoryCompatibility(cloud(given))).toEqual(reasons);
+])('tells why an export of the cloud cannot be restored: %o', (overrides, reasons) => {
+  expect(checkCloudHistoryCompatibility(cloud(overrides))).toEqual(reasons);
 });
 
 const aiImage = { id: 'ai', imageUrl: '/a.png', prompt: 'x'.repeat(70) };
@@ -67,8 +67,8 @@ test.each([
   [{ sourceImage: null, aiImage }, 'x'.repeat(50), aiImage.prompt],
   [{ sourceImage: null, aiImage: { ...aiImage, prompt: '' } }, 'AI image', ''],
   [{ sourceImage: null }, 'Cloud export', ''],
-])('names an export of the cloud: %o', (given, imageName, originalName) => {
-  expect(mergeHistoryLists([], [cloud(given)], NAMES)).toMatchObject([{ imageName, originalName }]);
+])('names an export of the cloud: %o', (overrides, imageName, originalName) => {
+  expect(mergeHistoryLists([], [cloud(overrides)], NAMES)).toMatchObject([{ imageName, originalName }]);
 });
 
 test('the search finds exports with any of the words in either name', () => {

@@ -16,7 +16,7 @@ import { clearAllHistoryItems, deleteHistoryItems, renameHistoryItem, restoreClo
 import { mergeHistoryLists } from './history-rows';
 import { loadCloudHistory, loadLocalHistory } from './load-history';
 
-const EMPTY = 'empty@glimbra.example';
+const EMPTY_ACCOUNT = 'empty@glimbra.example';
 const NAMES = { untitled: 'Untitled', aiGenerated: 'AI image', cloudEntry: 'Cloud export' };
 
 const service = await openTestService();
@@ -57,11 +57,11 @@ const load = async () => {
 };
 
 test('an export can be restored on another device as it was, with its image', async () => {
-  const first = await startHostedPage(service, EMPTY);
+  const first = await startHostedPage(service, EMPTY_ACCOUNT);
   first.enter();
   const snapshot = await exportIcon(first);
 
-  const second = await startHostedPage(service, EMPTY);
+  const second = await startHostedPage(service, EMPTY_ACCOUNT);
   second.enter();
   const [row] = await load();
   expect(row).toMatchObject({ imageName: 'Fox', type: 'cloud', canRestore: true });
@@ -79,10 +79,10 @@ test('an export can be restored on another device as it was, with its image', as
 });
 
 test("an export that can't be deleted in the cloud stays listed, unless it was deleted on this device", async () => {
-  const page = await startHostedPage(service, EMPTY);
+  const page = await startHostedPage(service, EMPTY_ACCOUNT);
   page.enter();
   await exportIcon(page);
-  const other = await startHostedPage(service, EMPTY);
+  const other = await startHostedPage(service, EMPTY_ACCOUNT);
   other.enter();
 
   const rows = await load();
@@ -98,13 +98,13 @@ test("an export that can't be deleted in the cloud stays listed, unless it was d
 });
 
 test('a new device lists every export of the account, and clearing deletes all, here and in the cloud', async () => {
-  const page = await startHostedPage(service, EMPTY);
+  const page = await startHostedPage(service, EMPTY_ACCOUNT);
   page.enter();
   const snapshot = await exportIcon(page);
   const [material] = await page.bridge.materials.list({ id: snapshot.currentSourceImageId ?? '' });
   const imageIds = { sourceImageId: material?.remoteId ?? null, aiGeneratedImageId: null };
   const client = new TestClient(service.origin);
-  await client.signIn(EMPTY);
+  await client.signIn(EMPTY_ACCOUNT);
   const more = { displayName: 'Bear', previewImage: null, snapshot, iconCount: 0 };
   const add = (index: number) =>
     client.post('/api/history', describeCloudHistoryEntry({ ...more, exportId: `more-${index}` }, imageIds));
@@ -114,7 +114,7 @@ test('a new device lists every export of the account, and clearing deletes all, 
     await page.bridge.history.create('Wolf', { ...snapshot, selectedPresets: [`wolf-${index}`] }, `wolf-${index}`);
   }
 
-  const other = await startHostedPage(service, EMPTY);
+  const other = await startHostedPage(service, EMPTY_ACCOUNT);
   other.enter();
   const rows = await load();
   expect(rows).toHaveLength(231);
@@ -135,7 +135,7 @@ test('a new device lists every export of the account, and clearing deletes all, 
 });
 
 test("after an upload without a response, the export's new name or deletion still reaches the cloud", async () => {
-  const { bridge, enter } = await startHostedPage(service, EMPTY);
+  const { bridge, enter } = await startHostedPage(service, EMPTY_ACCOUNT);
   enter();
   vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
   vi.spyOn(console, 'warn').mockReturnValue();
@@ -160,10 +160,10 @@ test("after an upload without a response, the export's new name or deletion stil
 });
 
 test('renames an export that only the cloud has, and passes on a refusal', async () => {
-  const page = await startHostedPage(service, EMPTY);
+  const page = await startHostedPage(service, EMPTY_ACCOUNT);
   page.enter();
   await exportIcon(page);
-  (await startHostedPage(service, EMPTY)).enter();
+  (await startHostedPage(service, EMPTY_ACCOUNT)).enter();
   const [row] = await load();
   if (!row) throw new Error('The export is missing');
   await renameHistoryItem(row, 'Red fox', captureAccount());

@@ -43,9 +43,9 @@ export async function loadCloudHistory({ expectedNamespace }: AccountScope): Pro
 /** Loads all pages. An export added by another device shifts the others, so that some are returned twice. */
 async function readCloudHistory(expectedNamespace: StorageNamespace): Promise<readonly ListedCloudHistory[]> {
   const entries = new Map<string, ListedCloudHistory>();
-  let [offset, total, known] = [0, 1, -1];
-  while (offset < total && entries.size > known) {
-    known = entries.size;
+  let [offset, total, previousSize] = [0, 1, -1];
+  while (offset < total && entries.size > previousSize) {
+    previousSize = entries.size;
     const path = `/api/history?limit=${CLOUD_PAGE_LENGTH}&offset=${offset}`;
     const response = await universalFetch(path, { expectedNamespace });
     if (!response.ok) throw new Error((await response.text()) || `HTTP ${response.status}`);

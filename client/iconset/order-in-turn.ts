@@ -12,9 +12,9 @@ let allOrders: Promise<unknown> = Promise.resolve();
 export function orderVersion<Result>(
   userId: string | null,
   signal: AbortSignal,
-  order: (drawn: readonly IconSetSpec[]) => Promise<Result>,
+  order: (pending: readonly IconSetSpec[]) => Promise<Result>,
 ): Promise<Result> {
-  const turn = allOrders.then(async () => order(await listDrawnSheets(userId, signal)));
+  const turn = allOrders.then(async () => order(await listPendingSheets(userId, signal)));
   lastVersion = turn.catch(() => {});
   allOrders = lastVersion;
   return turn;
@@ -43,14 +43,14 @@ export async function assertNotRevised(
   userId: string | null,
   signal: AbortSignal,
 ): Promise<void> {
-  const drawn = await listDrawnSheets(userId, signal);
-  const isRevised = drawn.some(
+  const pending = await listPendingSheets(userId, signal);
+  const isRevised = pending.some(
     ({ revision }) => revision?.kind !== 'all' && sheets.some(({ id }) => id === revision?.sourceId),
   );
   if (isRevised) throw new IconSetProblem('beingRevised');
 }
 
-async function listDrawnSheets(userId: string | null, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
+async function listPendingSheets(userId: string | null, signal: AbortSignal): Promise<readonly IconSetSpec[]> {
   if (!userId) return [];
   const { body } = await readSheetPage(new URLSearchParams({ workspace: 'iconset', limit: '1' }), userId, signal);
   const { activePredictions } = parseAiResultsPage(body);

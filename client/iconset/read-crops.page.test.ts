@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { applyIconSetEdits, type IconSetCropSheet, type UnreadIcon } from '@/lib/icon-set/crops';
+import { applyIconSetEdits, type IconSetCropSheet, type UnreadableIcon } from '@/lib/icon-set/crops';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { writeGif } from '@/lib/icon-set/testing/write-gif';
 import { paintImage, readPixels } from '@/lib/testing/test-images';
@@ -114,21 +114,21 @@ test('an unreadable sheet hides no others, and its icons reappear once they are 
     batch: batch(3),
     replacement: { sourceId: 'wide', index: 1 },
   });
-  const unread: UnreadIcon[] = [];
+  const unreadable: UnreadableIcon[] = [];
   const names = async (...sheets: IconSetCropSheet[]) => {
-    unread.length = 0;
-    const crops = await readIconSetCrops(sheets, signal, { onUnread: (icons) => unread.push(...icons) });
+    unreadable.length = 0;
+    const crops = await readIconSetCrops(sheets, signal, { onUnreadable: (icons) => unreadable.push(...icons) });
     return crops.map(({ fileName }) => fileName);
   };
   expect(await names(base, wide)).toEqual(['icon-01-home', 'icon-02-find']);
-  expect(unread).toMatchObject([
+  expect(unreadable).toMatchObject([
     { index: 2, name: 'User', sourceId: 'wide', sourceIndex: 0, canReload: false, isWholeSheet: true },
     { index: 3, name: 'Mail', hasOlderImage: false },
   ]);
   expect(await names(base, wide, again)).toEqual(['icon-01-home', 'icon-02-find', 'icon-04-mail']);
-  expect(unread).toMatchObject([{ name: 'User', isWholeSheet: false }]);
+  expect(unreadable).toMatchObject([{ name: 'User', isWholeSheet: false }]);
   expect(await names(base, { ...wide, url: '/nowhere' })).toHaveLength(2);
-  expect(unread).toMatchObject([{ canReload: true }, { canReload: true }]);
+  expect(unreadable).toMatchObject([{ canReload: true }, { canReload: true }]);
 });
 
 test('loads a sheet once per view, but tries again after a failure', async () => {

@@ -5,7 +5,7 @@ import {
   type IconSetCell,
   type IconSetCrop,
   type IconSetCropSheet,
-  type UnreadIcon,
+  type UnreadableIcon,
 } from '@/lib/icon-set/crops';
 import { iconSetIconFileName } from '@/lib/icon-set/icon-set-spec';
 import { splitIconSetSheet } from '@/lib/icon-set/split-sheet';
@@ -19,14 +19,14 @@ export interface ReadingOptions {
   /** The account to load from, for sheets that only the service has. */
   readonly expectedNamespace?: StorageNamespace;
   /** Called with the icons whose images can't be read. Without it, the first such icon rejects the call. */
-  readonly onUnread?: (icons: readonly UnreadIcon[]) => void;
+  readonly onUnreadable?: (icons: readonly UnreadableIcon[]) => void;
   /** Called with the icons read so far when reading takes long, and again after each further sheet. */
   readonly onPart?: (part: SetPart) => unknown;
 }
 
 export interface SetPart {
   readonly icons: readonly IconSetCrop[];
-  readonly unread: readonly UnreadIcon[];
+  readonly unreadable: readonly UnreadableIcon[];
   /** Icons whose newest images are still being read. */
   readonly pending: readonly IconSetCell[];
 }
@@ -37,7 +37,7 @@ const PROGRESS_DELAY_MS = 1000;
 export async function readIconSetCrops(
   sheets: readonly IconSetCropSheet[],
   signal: AbortSignal,
-  { memory, expectedNamespace, onUnread, onPart }: ReadingOptions = {},
+  { memory, expectedNamespace, onUnreadable, onPart }: ReadingOptions = {},
 ): Promise<readonly IconSetCrop[]> {
   const load = createLoader(signal, memory, expectedNamespace);
   const cells = placeCells(sheets);
@@ -57,7 +57,7 @@ export async function readIconSetCrops(
       for (const image of own) image.crop = icons[image.index];
     } catch (failure) {
       signal.throwIfAborted();
-      if (!onUnread) throw failure;
+      if (!onUnreadable) throw failure;
       for (const image of own) image.failure = failure;
     }
     for (const image of own) image.isRead = true;
@@ -65,8 +65,8 @@ export async function readIconSetCrops(
   };
   await mapConcurrently([...imagesBySheet], MAX_WORKERS, read).finally(() => clearTimeout(progressTimer));
   signal.throwIfAborted();
-  const { icons, unread } = describePart(cells);
-  onUnread?.(unread);
+  const { icons, unreadable } = describePart(cells);
+  onUnreadable?.(unreadable);
   return icons;
 }
 
@@ -120,7 +120,7 @@ function describePart(cells: readonly Cell[]): SetPart {
       const crop = findCrop(cell);
       return crop ? { ...crop, ...cell.place } : [];
     }),
-    unread: read.flatMap((cell) => {
+    unreadable: read.flatMap((cell) => {
       const failure = cell.images.at(-1)?.failure;
       if (failure === undefined) return [];
       const { monochrome: _, ...place } = cell.place;
@@ -156,7 +156,7 @@ function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expe
     if (known) return known;
     const image = await loadImage(sheet.url);
     const icons = await splitIconSetSheet(image, sheet.generationMeta.iconSet, signal).catch((failure: unknown) => {
-      // Also caches failures: an endless SVG takes seconds to fail, and all sheets are reread with each new one.
+      // Also caches failures: a too complex SVG takes seconds to fail, and all sheets are reread with each new one.
       if (failure instanceof Error && failure !== signal.reason) memory?.crops.set(key, failure, 0);
       throw failure;
     });

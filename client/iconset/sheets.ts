@@ -44,9 +44,7 @@ export const getSheetOffset = ({ generationMeta }: IconSetSheet): number => gene
 
 export const isBaseSheet = ({ generationMeta }: IconSetSheet): boolean => !generationMeta.iconSet.replacement;
 
-/**
- * The set's version: the highest among its sheets, because copies from an earlier version contain that one's, or none.
- */
+/** The set's version: the highest among its sheets, because sheets copied from an earlier version keep their own. */
 export function getIconSetRevision(sheets: readonly IconSetSheet[]): IconSetRevision | undefined {
   const revisions = sheets.filter(isBaseSheet).flatMap(({ generationMeta }) => generationMeta.iconSet.revision ?? []);
   const highest = Math.max(...revisions.map(getRevisionNumber));
@@ -93,8 +91,8 @@ function readSheetMeta(value: unknown): IconSetSheet['generationMeta'] | undefin
 
 function readJobId(metadata: unknown): string | undefined {
   try {
-    const read: unknown = JSON.parse(String(metadata));
-    return isRecord(read) && typeof read.jobId === 'string' ? read.jobId : undefined;
+    const parsed: unknown = JSON.parse(String(metadata));
+    return isRecord(parsed) && typeof parsed.jobId === 'string' ? parsed.jobId : undefined;
   } catch {
     return undefined;
   }

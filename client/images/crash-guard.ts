@@ -1,7 +1,7 @@
 /**
- * In an ordinary browser, an SVG may be drawn in the page's process and crash it. So only one is drawn at a time, and a
- * stored note tells the next page which one it was. That one is drawn only when the user asks for it. Photos are queued
- * too: an endless SVG would delay them, so that they would also seem endless.
+ * In an ordinary browser, an SVG may be drawn in the page's process and crash it. So only one SVG is drawn at a time,
+ * and a stored note tells the next page which SVG it was. That SVG is then drawn only when the user asks for it. Photos
+ * are queued too: drawn beside an SVG that takes forever, they would also time out.
  */
 
 import { sha256Hex } from '@/lib/utils/hash-text';
@@ -18,7 +18,7 @@ const createNoteKey = async (file: Blob): Promise<string> => PREFIX + (await sha
 export const hasCrashedPage = async (file: Blob): Promise<boolean> =>
   crashing.size > 0 && crashing.has(await createNoteKey(file));
 
-/** Call it in pages without a host, before they show any image. */
+/** Call this in pages without a host, before they show any image. */
 export function enableCrashGuard(): void {
   tryStorage(() => {
     for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX)) crashing.add(key);

@@ -29,7 +29,7 @@ export interface PageImportOptions {
   readonly mustBeStored?: boolean;
 }
 
-interface ReadImage {
+interface NewImage {
   /** The image's id in the page's own database. */
   readonly id: string;
   readonly file: File;
@@ -49,15 +49,15 @@ export async function importFileInPage(
   file: File,
   { account = captureAccount(), mustBeStored = false }: PageImportOptions = {},
 ): Promise<PageImport> {
-  const read = await readFile(file);
-  const { id, url } = read;
+  const newImage = await readFile(file);
+  const { id, url } = newImage;
   if (!account.isKnown) {
-    const stored = waitForSession().then(() => storeImage(read, captureAccount(), mustBeStored));
+    const stored = waitForSession().then(() => storeImage(newImage, captureAccount(), mustBeStored));
     if (mustBeStored) return stored;
-    stored.then((image) => announceStored(read, image), warn);
+    stored.then((image) => announceStored(newImage, image), warn);
     return { id, url };
   }
-  const image = await storeImage(read, account, mustBeStored).catch((error): PageImport => {
+  const image = await storeImage(newImage, account, mustBeStored).catch((error): PageImport => {
     if (mustBeStored) throw error;
     warn(error);
     return { id, url };
@@ -71,7 +71,7 @@ function warn(error: unknown): void {
   reportIfStorageFull(error);
 }
 
-async function readFile(file: File): Promise<ReadImage> {
+async function readFile(file: File): Promise<NewImage> {
   const { width, height } = await drawInFrame(file, [], file.name);
   const [url, bytes] = await Promise.all([readAsDataUrl(file), file.arrayBuffer()]);
   const { createLocalImageId } = await import('../page-db/materials-db');
@@ -79,7 +79,7 @@ async function readFile(file: File): Promise<ReadImage> {
 }
 
 /** Stores the image in the page. If the user allows cloud sync, also queues it and uploads it at once. */
-async function storeImage(image: ReadImage, account: AccountScope, mustBeStored = false): Promise<PageImport> {
+async function storeImage(image: NewImage, account: AccountScope, mustBeStored = false): Promise<PageImport> {
   const { userId } = account;
   if (!userId || !account.isCurrent() || !canSyncToCloud()) return storeInPage(image, account);
   const { addPendingUpload } = await import('../page-db/materials-db');
@@ -95,7 +95,7 @@ async function storeImage(image: ReadImage, account: AccountScope, mustBeStored 
 }
 
 /** Stores the image in the page, or marks an existing copy as used. A guest's copy keeps its owner. */
-async function storeUntilUploaded(image: ReadImage, account: AccountScope): Promise<ImportedImage> {
+async function storeUntilUploaded(image: NewImage, account: AccountScope): Promise<ImportedImage> {
   const { id, url, fileHash } = image;
   const { findUploadedImageByHash, updateUploadedImageLastUsed } = await import('../page-db/materials-db');
   const known = await findUploadedImageByHash(fileHash, account.userId);
@@ -106,7 +106,7 @@ async function storeUntilUploaded(image: ReadImage, account: AccountScope): Prom
 
 /** Uploads an image that couldn't be queued: without storage, or on a full disk, only the account can hold it. */
 async function uploadUnqueued(
-  image: ReadImage,
+  image: NewImage,
   account: AccountScope,
   { mustBeStored, reason }: { readonly mustBeStored: boolean; readonly reason: unknown },
 ): Promise<PageImport> {
@@ -119,7 +119,7 @@ async function uploadUnqueued(
   return { id, url, sent: sending.then((stored) => announceStored(image, stored), warn) };
 }
 
-async function uploadToAccount({ file, fileHash }: ReadImage, account: AccountScope): Promise<ImportedImage> {
+async function uploadToAccount({ file, fileHash }: NewImage, account: AccountScope): Promise<ImportedImage> {
   const { expectedNamespace } = account;
   const upload = { fileName: file.name, mimeType: file.type, expectedNamespace };
   if (!(await isCloudCopyAllowed(expectedNamespace))) throw new Error('Cloud sync is off');
@@ -129,14 +129,14 @@ async function uploadToAccount({ file, fileHash }: ReadImage, account: AccountSc
 }
 
 /** Announces the id and URL under which the image is stored: the editor may still use the former ones. */
-function announceStored({ id: formerId, file, url: formerUrl }: ReadImage, { id, url }: ImportedImage): void {
+function announceStored({ id: formerId, file, url: formerUrl }: NewImage, { id, url }: ImportedImage): void {
   if (id !== formerId) dispatchMaterialStored({ id, url, displayName: removeExtension(file.name), formerUrl });
   triggerRecentMaterialsUpdate();
 }
 
 /** Rejects when the browser's storage is unavailable or full. */
 async function storeInPage(
-  { id, file, url, fileHash, width, height }: ReadImage,
+  { id, file, url, fileHash, width, height }: NewImage,
   { userId }: AccountScope,
 ): Promise<ImportedImage> {
   const { addUploadedImage } = await import('../page-db/materials-db');

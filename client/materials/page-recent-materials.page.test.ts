@@ -56,7 +56,7 @@ async function upload(name: string, userId: string | null, fileHash: string | nu
   await addUploadedImage({ ...image, mimeType: 'image/png', fileHash }, userId);
 }
 
-async function keepAiImage(id: string, storageUserId: string) {
+async function storeAiImage(id: string, storageUserId: string) {
   const state = { syncStatus: 'synced', syncAttempts: 1, localBlobId: id } as const;
   const prompt = 'A boat on a lake, seen from above, with a very long wake';
   await saveAIImageMetadata({ id, url: `/cloud/${id}.png`, storageUserId, createdAt: new Date(), prompt, ...state });
@@ -78,8 +78,8 @@ test('without the service, each user sees their own images and those of guests',
   await upload('guest', null);
   await upload('ada', 'ada');
   await upload('bob', 'bob');
-  await keepAiImage('ai_ada', 'ada');
-  await keepAiImage('ai_bob', 'bob');
+  await storeAiImage('ai_ada', 'ada');
+  await storeAiImage('ai_bob', 'bob');
   expect(ids(await load(null))).toEqual(['local-guest']);
   const items = await load('ada');
   expect(ids(items)).toEqual(['ai_ada', 'local-ada', 'local-guest']);
@@ -105,7 +105,7 @@ test("an image that was just uploaded stays visible until the account's list inc
 test('images of the account are listed once, and deleted together with their copies', async () => {
   await upload('same', 'ada', hash);
   await upload('other', 'ada');
-  await keepAiImage('ai_gone', 'ada');
+  await storeAiImage('ai_gone', 'ada');
   cloud = cloudImages;
   const items = await load('ada');
   expect(ids(items)).toEqual(['ai_new', 'local-other', 'up_1']);

@@ -64,8 +64,8 @@ export class PageRecentMaterials implements RecentSource {
     const downloaded = ai.filter(({ syncStatus }) => syncStatus === 'synced').slice(0, AI_LIMIT);
     const items = await Promise.all(downloaded.map(toAiItem));
     if (signal.aborted) return;
-    const hereIds = new Set(uploaded.map(({ id }) => id));
-    const gone = [...this.#local.uploaded, ...this.#moving].filter(({ id }) => !hereIds.has(id));
+    const storedIds = new Set(uploaded.map(({ id }) => id));
+    const gone = [...this.#local.uploaded, ...this.#moving].filter(({ id }) => !storedIds.has(id));
     this.#moving = this.#hasCloud ? gone : [];
     this.#local = { uploaded, ai: items.filter((item) => item !== null) };
     this.#show();

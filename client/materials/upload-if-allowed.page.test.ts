@@ -167,8 +167,8 @@ test.each<[string, boolean, () => Promise<unknown>]>([
   if (hasHost) installHost();
   /** Some uploads continue in the background. */
   const untilQuiet = async () => {
-    for (let known = -1; known !== count; ) {
-      known = count;
+    for (let previousCount = -1; previousCount !== count; ) {
+      previousCount = count;
       await new Promise((resolve) => setTimeout(resolve, 150));
     }
   };

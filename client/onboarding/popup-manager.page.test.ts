@@ -40,19 +40,19 @@ test('shows one popup per session, by priority, and a finished one again in a ne
       offer: { ...rule, priority: 9, condition: 'logged-in-only' },
     });
   const popups = createManager(1);
-  const turn = (manager = popups, context = guest) =>
+  const listDue = (manager = popups, context = guest) =>
     (['tips', 'news', 'offer'] as const).filter((name) => manager.shouldShowPopup(name, context));
 
-  expect([turn(), turn(popups, user)]).toEqual([['tips'], ['offer']]);
+  expect([listDue(), listDue(popups, user)]).toEqual([['tips'], ['offer']]);
   popups.markPopupSeen('tips');
-  expect(turn()).toEqual([]); // only one per session
+  expect(listDue()).toEqual([]); // only one per session
   sessionStorage.clear();
-  expect(turn()).toEqual(['news']);
+  expect(listDue()).toEqual(['news']);
   popups.markPopupSeen('news');
   sessionStorage.clear();
-  expect([turn(), turn(createManager(2))]).toEqual([[], ['tips']]);
+  expect([listDue(), listDue(createManager(2))]).toEqual([[], ['tips']]);
   popups.clearPopupStatesOnLogout();
-  expect(turn()).toEqual(['news']);
+  expect(listDue()).toEqual(['news']);
 });
 
 test('the dialog can be finished even when web storage is full', () => {

@@ -22,14 +22,14 @@ function mockService(responses: Readonly<Record<string, unknown>>) {
 }
 
 const active = { '/api/subscription/grace-period': { isActive: true } };
-const entry = (id: string, given: object = {}) => ({
+const entry = (id: string, overrides: object = {}) => ({
   id,
   createdAt: '2026-05-01T10:00:00Z',
   presets: ['ios'],
   processingOptions: { iconScale: 61 },
   iconCount: 12,
   displayName: `Export ${id}`,
-  ...given,
+  ...overrides,
 });
 
 beforeEach(async () => {

@@ -23,7 +23,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const entry = (timestamp: number, given: Partial<HistoryGenerationRecord> = {}): HistoryGenerationRecord => ({
+const entry = (timestamp: number, overrides: Partial<HistoryGenerationRecord> = {}): HistoryGenerationRecord => ({
   exportId: `export-${timestamp}`,
   timestamp,
   imageName: `Export ${timestamp}`,
@@ -36,24 +36,28 @@ const entry = (timestamp: number, given: Partial<HistoryGenerationRecord> = {}):
   generatedIconsCount: 3,
   sourceImageId: null,
   aiGeneratedImageId: null,
-  ...given,
+  ...overrides,
 });
 
-const names = async (userId?: string, limit?: number) =>
+const getTimestamps = async (userId?: string, limit?: number) =>
   (await getHistoryEntries(limit, userId)).map(({ timestamp }) => timestamp);
 
 test('all users see the exports of guests, but clear only their own', async () => {
   await addHistoryEntry(entry(1), 'ada');
   await addHistoryEntry(entry(3));
   await addHistoryEntry(entry(2), 'bob');
-  expect([await names('ada'), await names('bob', 1), await names()]).toEqual([[3, 1], [3], [3]]);
+  expect([await getTimestamps('ada'), await getTimestamps('bob', 1), await getTimestamps()]).toEqual([
+    [3, 1],
+    [3],
+    [3],
+  ]);
   expect([await getHistoryCount('ada'), await getHistoryCount()]).toEqual([2, 1]);
   expect(await hasHistoryEntryByExportId('export-2', 'ada')).toBe(false);
   expect(await hasHistoryEntryByExportId('export-3', 'ada')).toBe(true);
   await clearAllHistory('ada');
-  expect([await names('ada'), await names('bob')]).toEqual([[3], [3, 2]]);
+  expect([await getTimestamps('ada'), await getTimestamps('bob')]).toEqual([[3], [3, 2]]);
   await clearAllHistory();
-  expect(await names('bob')).toEqual([2]);
+  expect(await getTimestamps('bob')).toEqual([2]);
 });
 
 test('completes the style of an entry from an older version', async () => {
@@ -94,7 +98,7 @@ test("renames only the user's own entries", async () => {
   expect([await rename(own), await rename(other), await rename(99)]).toEqual([true, false, false]);
   expect((await getHistoryEntries(null, 'ada')).map(({ imageName }) => imageName)).toEqual(['Fox', 'Export 1']);
   await deleteHistoryEntry(own);
-  expect(await names('ada')).toEqual([1]);
+  expect(await getTimestamps('ada')).toEqual([1]);
 });
 
 test('without a database, the history is empty and nothing throws', async () => {

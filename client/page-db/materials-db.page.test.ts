@@ -47,7 +47,7 @@ beforeEach(async () => {
   await clearPageDatabases();
 });
 
-const image = (id: string, given: Partial<UploadedImageRecord> = {}) => ({
+const image = (id: string, overrides: Partial<UploadedImageRecord> = {}) => ({
   id,
   imageUrl: `data:,${id}`,
   filename: `${id}.png`,
@@ -57,7 +57,7 @@ const image = (id: string, given: Partial<UploadedImageRecord> = {}) => ({
   height: null,
   fileHash: null,
   createdAt: new Date(1_800_000_000_000),
-  ...given,
+  ...overrides,
 });
 
 const ids = (records: readonly { readonly id: string }[]) => records.map(({ id }) => id);
@@ -166,14 +166,14 @@ test('the queue keeps the twenty newest uploads', async () => {
   expect([names.length, names.includes('f20.png')]).toEqual([20, true]);
 });
 
-const metadata = (id: string, given: Partial<AiImageMetadataRecord> = {}): AiImageMetadataRecord => ({
+const metadata = (id: string, overrides: Partial<AiImageMetadataRecord> = {}): AiImageMetadataRecord => ({
   id,
   url: `/${id}.png`,
   storageUserId: 'ada',
   createdAt: new Date(1_800_000_000_000),
   syncStatus: 'pending',
   syncAttempts: 0,
-  ...given,
+  ...overrides,
 });
 
 test('records the state of a download', async () => {
@@ -191,7 +191,7 @@ test('records the state of a download', async () => {
   expect(await getUploadedImageCloudSyncProgress('ada')).toMatchObject({ total: 0 });
 });
 
-const task = (id: string, given: Partial<SyncTaskRecord> = {}): SyncTaskRecord => ({
+const task = (id: string, overrides: Partial<SyncTaskRecord> = {}): SyncTaskRecord => ({
   id,
   imageId: id,
   storageUserId: 'ada',
@@ -201,7 +201,7 @@ const task = (id: string, given: Partial<SyncTaskRecord> = {}): SyncTaskRecord =
   maxAttempts: 3,
   priority: 5,
   createdAt: new Date(),
-  ...given,
+  ...overrides,
 });
 
 test('lists pending downloads by priority, and failed ones as long as they may be retried', async () => {

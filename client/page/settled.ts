@@ -47,19 +47,19 @@ async function settle({ windowLoadTimeoutMs = 2500, imageLoadTimeoutMs = 4000 }:
   }
   const start = performance.now();
   const end = start + imageLoadTimeoutMs;
-  const atMost = (milliseconds: number) => wait(Math.min(milliseconds, end - performance.now()));
+  const waitAtMost = (milliseconds: number) => wait(Math.min(milliseconds, end - performance.now()));
   let previous: string | null = null;
   while (performance.now() < end) {
     const images = [...document.images].filter(isVisible);
     const loading = images.filter((image) => !image.complete);
     if (loading.length > 0) {
-      await Promise.race([Promise.all(loading.map(waitForImage)), atMost(IMAGE_WAIT_MS)]);
+      await Promise.race([Promise.all(loading.map(waitForImage)), waitAtMost(IMAGE_WAIT_MS)]);
       continue;
     }
     const signature = images.map((image) => `${image.currentSrc || image.src} ${image.naturalWidth}`).join('\n');
     if (signature === previous && performance.now() >= start + EARLIEST_SETTLE_MS) return;
     previous = signature;
-    await atMost(POLL_MS);
+    await waitAtMost(POLL_MS);
   }
 }
 

@@ -5,7 +5,7 @@ import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
 import { openTestService } from '@/service/testing/test-service';
 import { copyToCloud } from '../materials/copy-to-cloud';
 import { signIn, stubLocalStorage } from '../testing/hosted-page';
-import { Device, EMPTY, FREE, inspectCloud } from './testing/device';
+import { Device, EMPTY_ACCOUNT, FREE_ACCOUNT, inspectCloud } from './testing/device';
 
 const service = await openTestService();
 afterEach(async () => {
@@ -39,7 +39,7 @@ test('all permitted images, and no others, are uploaded, whichever request fails
   vi.spyOn(console, 'warn').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   const stored = stubLocalStorage();
-  const machine = await Device.start(service, FREE);
+  const machine = await Device.start(service, FREE_ACCOUNT);
   machine.page.enter();
   await savePrivacyChoices({ cloudSyncEnabled: false, analyticsEnabled: true }, true);
   const diary = [await machine.importImage('diary 1'), await machine.importImage('diary 2')];
@@ -49,7 +49,7 @@ test('all permitted images, and no others, are uploaded, whichever request fails
   const visit = async (email: string, broken: number) => {
     await signInAs(machine, email);
     const restoreFetch = breakRequest(broken);
-    if (email === FREE) await copyToCloud(diary);
+    if (email === FREE_ACCOUNT) await copyToCloud(diary);
     else sent.push((await machine.importImage(`party ${sent.length}`)).displayName ?? '');
     await machine.manager.startFullSync();
     return restoreFetch();
@@ -57,26 +57,29 @@ test('all permitted images, and no others, are uploaded, whichever request fails
   service.delay({ path: '/api/user/preferences', ms: 700, times: 4 });
   let isOver = false;
   for (let broken = -1; !isOver; broken++) {
-    const counts = [await visit(EMPTY, broken)];
+    const counts = [await visit(EMPTY_ACCOUNT, broken)];
     // In every second round, the machine has no stored copy of the user's choice.
     if (broken % 2 === 0) stored.clear();
-    counts.push(await visit(FREE, broken));
+    counts.push(await visit(FREE_ACCOUNT, broken));
     isOver = counts.every((count) => count <= broken);
   }
-  expect(await inspectCloud(service, FREE)).toMatchObject({ images: [], exports: [] });
-  await visit(EMPTY, -1);
-  expect((await inspectCloud(service, EMPTY)).images).toEqual(expect.arrayContaining(sent));
+  expect(await inspectCloud(service, FREE_ACCOUNT)).toMatchObject({ images: [], exports: [] });
+  await visit(EMPTY_ACCOUNT, -1);
+  expect((await inspectCloud(service, EMPTY_ACCOUNT)).images).toEqual(expect.arrayContaining(sent));
   expect(sent.length).toBeGreaterThan(5);
 
-  await signInAs(machine, FREE);
+  await signInAs(machine, FREE_ACCOUNT);
   await savePrivacyChoices({ cloudSyncEnabled: true }, true);
   expect(await machine.sync()).toMatchObject({ phase: 'complete', materials: { failed: 0 }, history: { failed: 0 } });
-  expect(await inspectCloud(service, FREE)).toMatchObject({ images: ['diary 1', 'diary 2'], exports: ['First'] });
+  expect(await inspectCloud(service, FREE_ACCOUNT)).toMatchObject({
+    images: ['diary 1', 'diary 2'],
+    exports: ['First'],
+  });
 });
 
 test('turning off cloud sync on one machine stops the uploads of another that is running', async () => {
   stubLocalStorage();
-  const machine = await Device.start(service, FREE);
+  const machine = await Device.start(service, FREE_ACCOUNT);
   await machine.importImage('first');
   expect(await machine.sync()).toMatchObject({ phase: 'complete' });
   const { client } = await inspectCloud(service);
@@ -88,7 +91,7 @@ test('turning off cloud sync on one machine stops the uploads of another that is
 
 test('turning off cloud sync while the host renews the session stops the upload that waits for it', async () => {
   stubLocalStorage();
-  const machine = await Device.start(service, FREE);
+  const machine = await Device.start(service, FREE_ACCOUNT);
   machine.page.enter();
   const { client } = await inspectCloud(service);
   service.answerNext({ path: '/api/upload', method: 'POST', status: 401 });

@@ -32,7 +32,7 @@ export class SyncRun {
     this.#controller.abort(reason);
   }
 
-  /** Rejects once the run was stopped or another account is active. Await it before storing or sending anything. */
+  /** Rejects once the run was stopped or another account is active. Await this before storing or sending anything. */
   async assertActive(): Promise<void> {
     const { signal } = this.#controller;
     signal.throwIfAborted();

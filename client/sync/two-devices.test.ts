@@ -5,7 +5,7 @@ import { openTestService } from '@/service/testing/test-service';
 import { copyToCloud } from '../materials/copy-to-cloud';
 import { signIn } from '../testing/hosted-page';
 import { OPTION_VERSIONS } from './option-versions';
-import { Device, EMPTY, FREE, inspectCloud } from './testing/device';
+import { Device, EMPTY_ACCOUNT, FREE_ACCOUNT, inspectCloud } from './testing/device';
 
 const service = await openTestService();
 afterEach(async () => {
@@ -46,10 +46,10 @@ test("an image deleted after its upload's response was lost stays deleted, but c
 });
 
 test('a deletion of an image that the service no longer has is sent once', async () => {
-  const desk = await Device.start(service, EMPTY);
+  const desk = await Device.start(service, EMPTY_ACCOUNT);
   await desk.sync();
   const [first] = await desk.bridge.materials.list();
-  const { client } = await inspectCloud(service, EMPTY);
+  const { client } = await inspectCloud(service, EMPTY_ACCOUNT);
   await client.request('DELETE', `/api/upload?id=${first?.remoteId}`);
   await desk.bridge.materials.delete(first?.id ?? '');
   const countBefore = countDeletions();
@@ -81,10 +81,10 @@ test('hundreds of deletions reach the cloud in one run', async () => {
 });
 
 test('an image that a deletion moves to an earlier page of the list arrives in the same run', async () => {
-  const [desk, laptop] = [await Device.start(service, EMPTY), await Device.start(service, EMPTY)];
+  const [desk, laptop] = [await Device.start(service, EMPTY_ACCOUNT), await Device.start(service, EMPTY_ACCOUNT)];
   for (let index = 0; index < 52; index++) await desk.importImage(`boat ${index}`);
   await desk.sync();
-  const { client } = await inspectCloud(service, EMPTY);
+  const { client } = await inspectCloud(service, EMPTY_ACCOUNT);
   const listIds = async () => {
     const { body } = await client.get('/api/materials/all?limit=100');
     return (body.materials as { id: string }[]).map(({ id }) => id);
@@ -173,14 +173,14 @@ test('a failed run is repeated three times, unless the sync is paused', async ()
 });
 
 test('a new sign-in by the same user starts another sync', async () => {
-  const desk = await Device.start(service, FREE);
+  const desk = await Device.start(service, FREE_ACCOUNT);
   desk.page.enter();
   const path = '/api/materials/all';
   desk.manager.startStartupSync('ada');
   await vi.waitFor(() => expect(service.requests({ path }).length).toBeGreaterThan(0), 10_000);
   await vi.waitFor(async () => expect(await desk.manager.getState()).toMatchObject({ phase: 'complete' }), 10_000);
   await desk.bridge.app.signOut();
-  await signIn(desk.page.host, service, FREE);
+  await signIn(desk.page.host, service, FREE_ACCOUNT);
   const before = service.requests({ path }).length;
   desk.manager.startStartupSync('ada');
   await vi.waitFor(() => expect(service.requests({ path }).length).toBeGreaterThan(before), 10_000);

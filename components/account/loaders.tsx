@@ -12,29 +12,29 @@ export function SubscriptionLoader() {
   const userId = useSessionUserId();
   const isSessionLoading = useIsSessionLoading();
   const lastFetchedUserId = useSubscriptionStore((state) => state.lastFetchedUserId);
-  const hasActed = useRef(false);
+  const hasRun = useRef(false);
 
   useEffect(() => {
     if (isSessionLoading) return;
     const { fetchSubscription, clearSubscription } = useSubscriptionStore.getState();
-    const isKnown = hasActed.current && lastFetchedUserId === userId;
-    hasActed.current = true;
+    const isKnown = hasRun.current && lastFetchedUserId === userId;
+    hasRun.current = true;
     if (!userId) clearSubscription();
     else if (!isKnown) fetchSubscription(userId);
   }, [userId, isSessionLoading, lastFetchedUserId]);
 
-  useReturn(userId, (id) => void useSubscriptionStore.getState().fetchSubscription(id));
+  useRefreshOnReturn(userId, (id) => void useSubscriptionStore.getState().fetchSubscription(id));
   return null;
 }
 
 /** Keeps the signed-in user's credit balance up to date. */
 export function ShellStoreLoader() {
-  useReturn(useSessionUserId(), (id) => void useCreditsStore.getState().fetchBalance(id));
+  useRefreshOnReturn(useSessionUserId(), (id) => void useCreditsStore.getState().fetchBalance(id));
   return null;
 }
 
 /** Refreshes when the user returns to the window, because something may have been bought in the browser. */
-function useReturn(userId: string | null, refresh: (userId: string) => void): void {
+function useRefreshOnReturn(userId: string | null, refresh: (userId: string) => void): void {
   const handleReturn = useEffectEvent(() => {
     if (userId && document.visibilityState === 'visible') refresh(userId);
   });

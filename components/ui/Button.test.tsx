@@ -10,10 +10,10 @@ test.each([
   ['disabled', false],
 ])('a button that is %s after a key press keeps the focus, and ignores further presses', async (_, busy) => {
   const press = vi.fn();
-  let free = () => {};
+  let unlock = () => {};
   function Form() {
     const [isLocked, setLocked] = useState(false);
-    free = () => setLocked(false);
+    unlock = () => setLocked(false);
     return (
       <Button
         busy={busy && isLocked}
@@ -35,7 +35,7 @@ test.each([
   await expect.element(button).toHaveFocus();
   await userEvent.keyboard('{Enter}');
   expect(press).toHaveBeenCalledOnce();
-  free();
+  unlock();
   await expect.element(button).not.toHaveAttribute('aria-disabled');
   await userEvent.keyboard('{Enter}');
   expect(press).toHaveBeenCalledTimes(2);

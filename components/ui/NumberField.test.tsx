@@ -27,8 +27,8 @@ async function show(start: number, rules: NumberRules) {
 }
 
 const clamped = { min: 0, max: 200 };
-const wrapped = { min: 0, max: 360, outside: 'wrap' } as const;
-const lenient = { ...clamped, badText: 'ignore' } as const;
+const wrapped = { min: 0, max: 360, outOfRange: 'wrap' } as const;
+const lenient = { ...clamped, notANumber: 'ignore' } as const;
 
 test.each<[string, NumberRules, string, number[], string]>([
   ['without limits, any number is accepted', {}, '250', [250], '250'],

@@ -29,8 +29,8 @@ export function NumberField({
   unit,
   min,
   max,
-  outside,
-  badText,
+  outOfRange,
+  notANumber,
   step = 1,
   className,
   onKeyDown,
@@ -38,7 +38,7 @@ export function NumberField({
   onFocus,
   ...props
 }: NumberFieldProps) {
-  const rules = { min, max, outside, badText };
+  const rules = { min, max, outOfRange, notANumber };
   /** The text being typed and its value. Shown until the field loses the focus or the value changes elsewhere. */
   const [draft, setDraft] = useState<{ readonly text: string; readonly value: number } | null>(null);
   const type = (text: string) => {

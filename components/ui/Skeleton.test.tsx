@@ -16,9 +16,9 @@ test("skeletons out of view aren't animated, so that an idle window doesn't keep
     </div>,
   );
   const [list, first, last] = container.querySelectorAll('div');
-  const findLit = () =>
+  const findAnimated = () =>
     document.getAnimations().flatMap(({ effect }) => (effect instanceof KeyframeEffect ? effect.target : []));
-  await expect.poll(findLit).toEqual([first]);
+  await expect.poll(findAnimated).toEqual([first]);
   list?.scrollTo({ top: 9999 });
-  await expect.poll(findLit).toContain(last);
+  await expect.poll(findAnimated).toContain(last);
 });

@@ -3,9 +3,9 @@ export interface NumberRules {
   min?: number;
   max?: number;
   /** `clamp` moves a number outside the limits to the nearer one; `wrap` goes round (max counts as min: 360° is 0°). */
-  outside?: 'clamp' | 'wrap';
+  outOfRange?: 'clamp' | 'wrap';
   /** Whether a text without a number counts as 0, or changes nothing. */
-  badText?: 'zero' | 'ignore';
+  notANumber?: 'zero' | 'ignore';
 }
 
 /** The digit 0 in Arabic, Persian, Hindi and Bengali. The other digits follow it. */
@@ -27,8 +27,8 @@ export function leadingInteger(text: string): number | null {
   return digits === undefined ? null : Number(digits) + 0;
 }
 
-export function applyLimits(value: number, { min, max, outside = 'clamp' }: NumberRules): number {
-  if (outside === 'wrap' && min !== undefined && max !== undefined) {
+export function applyLimits(value: number, { min, max, outOfRange = 'clamp' }: NumberRules): number {
+  if (outOfRange === 'wrap' && min !== undefined && max !== undefined) {
     const span = max - min;
     return min + ((((value - min) % span) + span) % span);
   }
@@ -37,6 +37,6 @@ export function applyLimits(value: number, { min, max, outside = 'clamp' }: Numb
 
 /** Returns the value of a typed text, or null when the text changes nothing. */
 export function readNumber(text: string, rules: NumberRules): number | null {
-  const value = leadingInteger(text) ?? (rules.badText === 'ignore' ? null : 0);
+  const value = leadingInteger(text) ?? (rules.notANumber === 'ignore' ? null : 0);
   return value === null ? null : applyLimits(value, rules);
 }

@@ -1,8 +1,8 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react';
 
 /**
- * A button that is disabled by its own press would lose the focus, and a keyboard user their place. After a press by
- * key, it keeps the focus: until blur, `isHeld` is true, and the button only looks disabled and must ignore presses.
+ * Lets a button keep the focus when a key press disables it, because keyboard users would otherwise lose their place.
+ * Until the button is blurred, `isHeld` is true: the button must only look disabled, and ignore presses.
  */
 export function useHeldFocus(isDisabled: boolean) {
   const pressed = useRef<HTMLElement | null>(null);

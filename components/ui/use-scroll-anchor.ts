@@ -30,8 +30,8 @@ export function useScrollAnchor<Item>(box: RefObject<HTMLElement | null>, shown:
       const key = before.getKey(item);
       const index = shown.items.findIndex((candidate) => shown.getKey(candidate) === key);
       if (index < 0) continue;
-      const above = element.scrollTop - getTop(firstVisible + offset, before);
-      element.scrollTop = getTop(index, shown) + above;
+      const distanceToItem = element.scrollTop - getTop(firstVisible + offset, before);
+      element.scrollTop = getTop(index, shown) + distanceToItem;
       return;
     }
   });

@@ -215,7 +215,7 @@ export class DesktopExportWorker {
       usable: Promise.race([usable, closed]),
     };
     worker.usable.catch(() => {
-      // The callers are told by `usable`. The next one gets a new window.
+      // Callers get the error from `usable`. The next call opens a new window.
       if (!window.isDestroyed) window.destroy();
     });
     return worker;

@@ -1,4 +1,4 @@
-// Runs the agent tools that need a page. They use the editor's, which reports after each load that it is ready.
+// Runs the agent tools that need a page. They use the editor's page, which reports after each load that it is ready.
 import type { McpToolCallMessage, McpToolResult, McpToolResultMessage } from '@/desktop/shared/mcp';
 import type { ShellWindow } from '@/desktop/shell/types';
 import { sendToPage } from './bridge-handlers';

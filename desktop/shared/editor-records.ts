@@ -19,7 +19,7 @@ export interface ExportSelection {
 export interface DesktopEditorSnapshot extends ExportSelection {
   readonly processingOptions: ProcessingOptions;
   readonly currentSourceImageUrl: string | null;
-  /** Null without such an image, never an empty string. Either id can be set without the other. */
+  /** An id or null, never an empty string. This id and `currentAiImageId` can each be set without the other. */
   readonly currentSourceImageId: string | null;
   /** The id of a local material, or a cloud id. */
   readonly currentAiImageId: string | null;

@@ -38,9 +38,9 @@ export interface DesktopExportDirectoryRequest {
 export interface DesktopExportDirectoryChoice {
   readonly canceled: boolean;
   readonly path: string | null;
-  /** Null when the folder has no project for the selected presets, or one that the exported paths fit already. */
+  /** Null when no exported path has to be adapted to a project in the folder. */
   readonly filterContext: DesktopExportFilterContext | null;
-  /** Presets whose files belong in a project, when the chosen folder isn't one where the project finds them. */
+  /** Presets whose icons seem to be meant for a project, although no project uses icons from the chosen folder. */
   readonly presetsWithoutProject?: readonly string[];
 }
 

@@ -12,7 +12,7 @@ $first.Show()
 $first.Close()
 `;
 
-/** Start it with `windowsHide`, or Windows opens a console beside the script's windows. */
+/** Start the program with `windowsHide`, or Windows opens a console beside the script's windows. */
 export function powershell(script: string): { readonly program: string; readonly args: readonly string[] } {
   const encoded = Buffer.from(PREAMBLE + script, 'utf16le').toString('base64');
   return { program: 'powershell.exe', args: ['-NoProfile', '-NonInteractive', '-STA', '-EncodedCommand', encoded] };

@@ -13,7 +13,7 @@ export interface DesignBrief {
   readonly iconSet?: IconSetSpec;
 }
 
-export function isBriefDescription(value: unknown): value is string {
+export function isDesignBriefDescription(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '' && value.length <= DESIGN_BRIEF_MAX_LENGTH;
 }
 

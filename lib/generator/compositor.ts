@@ -33,11 +33,11 @@ export function generateIconPNG(
 }
 
 /** Up to this size, writing the smallest possible file takes no time. Larger icons are never sharpened. */
-const MAX_SMALL = 256;
+const MAX_SMALL_SIZE = 256;
 
 /** Like `generateIconPNG`, but only for display: a large icon becomes a larger file that is ready much sooner. */
 export function generateTile(source: string, size: number, options: ProcessingOptions): Promise<Blob> {
-  if (size <= MAX_SMALL) return generateIconPNG(source, size, options);
+  if (size <= MAX_SMALL_SIZE) return generateIconPNG(source, size, options);
   return renderCached(true, source, size, PREVIEW_SCALE, 'png', options, async () => {
     return (await renderSquare(source, size, options, 'png', false)).toQuickPng();
   });

@@ -53,8 +53,8 @@ export function getLayerClipTransform(
   const rotation = layer.rotation ?? 0;
   const x = (layer.offset?.x ?? 0) / 100;
   const y = (layer.offset?.y ?? 0) / 100;
-  const still = Math.abs(x) < 1e-6 && Math.abs(y) < 1e-6;
-  if (Math.abs(scale - 1) < 1e-4 && Math.abs(rotation) < 1e-4 && still) return undefined;
+  const isCentred = Math.abs(x) < 1e-6 && Math.abs(y) < 1e-6;
+  if (Math.abs(scale - 1) < 1e-4 && Math.abs(rotation) < 1e-4 && isCentred) return undefined;
   return matrixAboutCentre(scale, rotation, x, y);
 }
 

@@ -14,7 +14,7 @@ export const isTooLarge = (settings: object): boolean => JSON.stringify(settings
 const countStops = (layers: ProcessingOptions['backgroundLayers']) =>
   layers.reduce((sum, { stops = [] }) => sum + stops.length, 0);
 
-/** Returns what a style has too many of. An excess from before the change may stay, or users couldn't reduce it. */
+/** Returns what a style has too many of. Accepts an earlier excess because users couldn't reduce it otherwise. */
 export function findExcess(
   { backgroundLayers }: ProcessingOptions,
   previous?: ProcessingOptions,

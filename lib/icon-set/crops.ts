@@ -26,7 +26,7 @@ export interface IconSetCell {
 }
 
 /** An icon whose latest image is unavailable. */
-export interface UnreadIcon extends IconSetCell {
+export interface UnreadableIcon extends IconSetCell {
   readonly reason: string;
   /** Set when loading the image again may help. Otherwise it is unusable, and must be generated again. */
   readonly canReload: boolean;

@@ -1,3 +1,4 @@
+/** Pixels with a lower alpha belong to the background, as do those whose colour channels all exceed `LIGHT`. */
 const CLEAR_ALPHA = 8;
 const LIGHT = 242;
 

@@ -29,7 +29,7 @@ export type EraserOperation =
   | { readonly type: 'lasso'; readonly points: readonly Point[]; readonly featherRadius?: number };
 
 /** A byte for each pixel, 1 where it was erased. */
-export type ErasedSet = Uint8Array;
+export type ErasedMask = Uint8Array;
 
 /** Erases the connected area whose colours are close to that of the start pixel. */
 export function floodFillErase(
@@ -60,7 +60,7 @@ export function lassoErase(image: PixelImage, points: readonly Point[], featherR
 }
 
 /** Fades out the remaining pixels towards the erased area. */
-export function featherErasedEdges(image: PixelImage, erased: ErasedSet, radius: number): PixelImage {
+export function featherErasedEdges(image: PixelImage, erased: ErasedMask, radius: number): PixelImage {
   const copy = copyImage(image);
   softenEdges(copy, erased, radius);
   return copy;
@@ -104,7 +104,7 @@ const copyImage = ({ data, width, height }: PixelImage): PixelImage => ({ data: 
 /** One number for each pixel. */
 const toWords = ({ buffer, byteOffset, length }: Uint8ClampedArray) => new Uint32Array(buffer, byteOffset, length >> 2);
 
-function clearMarked({ data }: PixelImage, erased: ErasedSet): boolean {
+function clearMarked({ data }: PixelImage, erased: ErasedMask): boolean {
   let hasChanged = false;
   for (let index = 0; index < erased.length; index++) {
     const alpha = 4 * index + 3;
@@ -119,7 +119,7 @@ function clearMarked({ data }: PixelImage, erased: ErasedSet): boolean {
 function markSimilarColors(
   { data, width, height }: PixelImage,
   { startX, startY, tolerance }: Extract<EraserOperation, { type: 'floodFill' }>,
-  erased: ErasedSet,
+  erased: ErasedMask,
 ): void {
   if (!(startX >= 0 && startX < width && startY >= 0 && startY < height)) return;
   const start = startY * width + startX;
@@ -156,7 +156,7 @@ function markSimilarColors(
 function markRectangle(
   { width, height }: Size,
   { x1, y1, x2, y2 }: Extract<EraserOperation, { type: 'rectangle' }>,
-  erased: ErasedSet,
+  erased: ErasedMask,
 ): void {
   const left = Math.max(0, Math.floor(Math.min(x1, x2)));
   const right = Math.min(width - 1, Math.floor(Math.max(x1, x2)));
@@ -167,7 +167,7 @@ function markRectangle(
 }
 
 /** A pixel is inside when an odd number of edges is to the right of its top left corner. */
-function markPolygon({ width, height }: Size, points: readonly Point[], erased: ErasedSet): void {
+function markPolygon({ width, height }: Size, points: readonly Point[], erased: ErasedMask): void {
   const rows = points.map(({ y }) => y);
   const bottom = Math.min(height - 1, Math.ceil(rows.reduce((a, b) => Math.max(a, b))));
   for (let y = Math.max(0, Math.floor(rows.reduce((a, b) => Math.min(a, b)))); y <= bottom; y++) {

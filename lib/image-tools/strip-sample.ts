@@ -1,6 +1,7 @@
 /**
- * Samples of a strip: every nth pixel in both directions, enough to show a large image at a small size. Reading all
- * pixels of a large image at once would block the page for too long, so each strip is sampled when it is created.
+ * Images are edited as strips of a few rows. A sample of a strip has every nth pixel in both directions, enough to show
+ * the image at a small size. Each strip is sampled when it is created, because reading all pixels of a large image at
+ * once would block the page for too long.
  */
 type Strip = Uint8ClampedArray<ArrayBuffer>;
 type Pixels = Uint32Array<ArrayBuffer>;

@@ -16,7 +16,7 @@ interface LibraryItem {
   readonly createdAt: MaterialTime;
   /** The cloud id of an item that is also stored on this device. */
   readonly desktopRemoteId?: string | null;
-  /** Ids of equal images on this device, shown as this item. They are deleted with it, or one would take its place. */
+  /** Ids of equal images on this device. They are deleted with this item, or one would be shown instead. */
   readonly copyIds?: readonly string[];
   /** The URL in the cloud, by which other panels may refer to the image. */
   readonly remoteUrl?: string | null;

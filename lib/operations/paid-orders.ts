@@ -148,14 +148,17 @@ export class PaidOrders {
     return orders.filter(({ answer, requestId }) => !answer && !this.#inFlightIds.has(requestId));
   }
 
-  /** Returns the orders whose jobs haven't been seen to end, newest first. */
+  /** Returns the orders whose jobs may still be running, newest first. */
   async findRunning(account: string): Promise<readonly RunningOrder[]> {
     await this.#lastChange;
     const orders = await this.#read(account);
     return orders.filter((order): order is RunningOrder => order.answer !== null).toReversed();
   }
 
-  /** Removes a job that has ended or is shown, so that equal choices order again. It may have made `newVersion`. */
+  /**
+   * Removes an order whose job has ended or is shown. Equal choices then place a new order. `newVersion` is the image
+   * that the job has made, if any.
+   */
   async end(account: string, requestId: string, newVersion?: string | null): Promise<void> {
     await this.#change(account, (orders) => {
       const ended = orders.find((order) => order.requestId === requestId);

@@ -169,7 +169,7 @@ test('applies a choice that could not be sent until the account has received it'
   expect(methods().filter((method) => method === 'POST')).toHaveLength(2);
 });
 
-test('does not undo a prohibition from another device by sending an earlier permission late', async () => {
+test('does not undo an opt-out from another device by sending an earlier opt-in late', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let status = 200;
   const serverPreferences = { privacy_cloud_sync: 'true', privacy_analytics: 'true' };
@@ -210,7 +210,7 @@ test('sends the privacy choices to the account and applies them on this page, ev
   await savePrivacyChoices({ cloudSyncEnabled: true }, false);
 });
 
-test('never sends a lost permission late, but drops the pending prohibition that it revokes', async () => {
+test('never sends a lost opt-in late, but drops the pending opt-out that it revokes', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let status = 500;
   const serverPreferences = { privacy_cloud_sync: 'false' };

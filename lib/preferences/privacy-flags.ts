@@ -43,7 +43,7 @@ declare global {
   }
 }
 
-/** Prohibitions that didn't fit into web storage. They apply until the page is closed. */
+/** Opt-outs that didn't fit into web storage. They apply until the page is closed. */
 let unstored: Partial<PrivacyChoices> = {};
 
 const toKey = (userId: string | null) => `glimbra-privacy-choices:${toStorageUserId(userId)}`;

@@ -41,7 +41,7 @@ export async function isCloudCopyAllowed(expectedNamespace: StorageNamespace): P
   return isCloudSyncAllowed() && fetchCloudSyncAllowed(expectedNamespace);
 }
 
-/** Reads the current choice of the account, even if this device has stored a prohibition. */
+/** Reads the current choice of the account, even if this device has stored an opt-out. */
 export async function fetchCloudSyncAllowed(expectedNamespace: StorageNamespace): Promise<boolean> {
   subscribeToUserChanges();
   for (;;) {

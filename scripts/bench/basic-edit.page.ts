@@ -35,14 +35,14 @@ export async function countFrames(): Promise<Record<string, number>> {
   const adjustments = await runFrames((frame) => press(frame % 80 < 40 ? 'ArrowRight' : 'ArrowLeft'));
   findButton('Crop')?.click();
   await pause(500);
-  const crop = await followPointer();
+  const crop = await countFramesWhileDragging();
   findButton('Cancel')?.click();
   await nextFrame();
   findButton('Magic Eraser')?.click();
   await pause(500);
   findButton('Lasso')?.click();
   await nextFrame();
-  const eraser = await followPointer();
+  const eraser = await countFramesWhileDragging();
   return { still, adjustments, crop, eraser };
 }
 
@@ -62,7 +62,7 @@ export async function eraseSpots(count: number): Promise<number> {
   return (performance.now() - start) / count;
 }
 
-async function followPointer(): Promise<number> {
+async function countFramesWhileDragging(): Promise<number> {
   send('pointerdown', 250, 250);
   const frames = await runFrames((frame) => {
     send('pointermove', 250 + 90 * Math.cos(frame / 20), 250 + 90 * Math.sin(frame / 20));

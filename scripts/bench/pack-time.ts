@@ -1,4 +1,4 @@
-/** The result for the same list of images in the page and in `sharp`. */
+/** How long it took to make the icons of all presets, and how large the result is. */
 export interface PackTime {
   readonly milliseconds: number;
   readonly bytes: number;

@@ -1,5 +1,6 @@
 import type { PageTime } from './pack-time';
 
+/** Runs `work`, and measures how long it takes and how long the page freezes. */
 export async function watchPage(work: () => Promise<void>): Promise<PageTime> {
   const start = performance.now();
   let pause = 0;

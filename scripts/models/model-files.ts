@@ -4,7 +4,7 @@ import { mkdir, open, rename } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { BACKGROUND_REMOVAL_MODEL } from '@/lib/background-removal/model';
 import { writeDepthNetwork, writeMattingNetwork, writeRefinerNetwork } from './networks';
-import { startPadding } from './onnx';
+import { createPaddingHeader } from './onnx';
 
 const WRITERS: Readonly<Record<string, () => Uint8Array<ArrayBuffer>>> = {
   depth: writeDepthNetwork,
@@ -31,7 +31,7 @@ async function writeModelFile(path: string, network: Uint8Array<ArrayBuffer>, si
   const file = await open(temporary, 'w');
   try {
     await file.writeFile(network);
-    await file.writeFile(startPadding(network.length, size));
+    await file.writeFile(createPaddingHeader(network.length, size));
     await file.truncate(size); // appends zeros, which take no space on the disk
   } finally {
     await file.close();

@@ -6,7 +6,7 @@ const floats = (values: readonly number[], shape: readonly number[] = [values.le
   shape,
   values: Float32Array.from(values),
 });
-const wholes = (...values: readonly number[]): Constant => ({
+const integers = (...values: readonly number[]): Constant => ({
   shape: [values.length],
   values: BigInt64Array.from(values, BigInt),
 });
@@ -35,18 +35,18 @@ export function writeDepthNetwork(): Uint8Array<ArrayBuffer> {
     input: { name: 'image', channels: 3, height: DEPTH_SIZE, width: DEPTH_SIZE },
     output: { name: 'depth', channels: 1, height: DEPTH_SIZE, width: DEPTH_SIZE },
     constants: {
-      axes: wholes(2, 3),
-      list: wholes(3, SAMPLES_PER_SIDE),
-      'top from': wholes(0, 0),
-      'top to': wholes(1, end),
-      'top steps': wholes(1, step),
-      'left from': wholes(0, 0),
-      'left to': wholes(end, 1),
-      'left steps': wholes(step, 1),
-      'right from': wholes(0, LAST_SAMPLE),
-      'right to': wholes(end, end),
-      'right steps': wholes(step, 1),
-      'weights shape': wholes(3 * SAMPLES_PER_SIDE, 3, 1, 1),
+      axes: integers(2, 3),
+      list: integers(3, SAMPLES_PER_SIDE),
+      'top from': integers(0, 0),
+      'top to': integers(1, end),
+      'top steps': integers(1, step),
+      'left from': integers(0, 0),
+      'left to': integers(end, 1),
+      'left steps': integers(step, 1),
+      'right from': integers(0, LAST_SAMPLE),
+      'right to': integers(end, end),
+      'right steps': integers(step, 1),
+      'weights shape': integers(3 * SAMPLES_PER_SIDE, 3, 1, 1),
       'minus two': floats([-2]),
     },
     layers: [

@@ -17,7 +17,7 @@ export interface Layer {
 }
 
 /** The network's input or output. A size that is known only at run time is given as a name. */
-export interface Planes {
+export interface TensorInfo {
   readonly name: string;
   readonly channels: number;
   readonly height: number | string;
@@ -25,8 +25,8 @@ export interface Planes {
 }
 
 export interface Network {
-  readonly input: Planes;
-  readonly output: Planes;
+  readonly input: TensorInfo;
+  readonly output: TensorInfo;
   readonly constants: Readonly<Record<string, Constant>>;
   readonly layers: readonly Layer[];
 }
@@ -34,9 +34,9 @@ export interface Network {
 const FORMAT_VERSION = 8;
 const OPERATORS_VERSION = 13;
 const FLOAT = 1;
-const WHOLE_NUMBER = 7;
-const ONE_SETTING = 2;
-const SEVERAL_SETTINGS = 7;
+const INT64 = 7;
+const INT_ATTRIBUTE = 2;
+const INTS_ATTRIBUTE = 7;
 /** An id that the format doesn't define, so that readers skip the field. */
 const PADDING_FIELD = 1000;
 
@@ -52,7 +52,7 @@ function field(id: number, value: number | string | Bytes): Bytes {
 
 function writeConstant(name: string, { shape, values }: Constant): Bytes {
   const bytes = new Uint8Array(values.buffer, values.byteOffset, values.byteLength);
-  const type = values instanceof Float32Array ? FLOAT : WHOLE_NUMBER;
+  const type = values instanceof Float32Array ? FLOAT : INT64;
   return [
     ...shape.flatMap((length) => field(1, length)),
     ...field(2, type),
@@ -65,8 +65,8 @@ function writeLayer({ operator, inputs, output, settings = {} }: Layer): Bytes {
   const attributes = Object.entries(settings).map(([name, value]) => {
     const content =
       typeof value === 'number'
-        ? [...field(3, value), ...field(20, ONE_SETTING)]
-        : [...value.flatMap((item) => field(8, item)), ...field(20, SEVERAL_SETTINGS)];
+        ? [...field(3, value), ...field(20, INT_ATTRIBUTE)]
+        : [...value.flatMap((item) => field(8, item)), ...field(20, INTS_ATTRIBUTE)];
     return field(5, [...field(1, name), ...content]);
   });
   return [
@@ -77,7 +77,7 @@ function writeLayer({ operator, inputs, output, settings = {} }: Layer): Bytes {
   ];
 }
 
-function writePlanes({ name, channels, height, width }: Planes): Bytes {
+function writeTensorInfo({ name, channels, height, width }: TensorInfo): Bytes {
   const sizes = [1, channels, height, width].map((size) => field(typeof size === 'number' ? 1 : 2, size));
   const shape = sizes.flatMap((size) => field(1, size));
   return [...field(1, name), ...field(2, field(1, [...field(1, FLOAT), ...field(2, shape)]))];
@@ -88,14 +88,14 @@ export function writeNetwork({ input, output, constants, layers }: Network): Uin
     ...layers.flatMap((layer) => field(1, writeLayer(layer))),
     ...field(2, 'network'),
     ...Object.entries(constants).flatMap(([name, constant]) => field(5, writeConstant(name, constant))),
-    ...field(11, writePlanes(input)),
-    ...field(12, writePlanes(output)),
+    ...field(11, writeTensorInfo(input)),
+    ...field(12, writeTensorInfo(output)),
   ];
   return Uint8Array.from([...field(1, FORMAT_VERSION), ...field(7, graph), ...field(8, field(2, OPERATORS_VERSION))]);
 }
 
 /** The header of a padding field that fills a network of `length` bytes up to `size` bytes with zeros. */
-export function startPadding(length: number, size: number): Uint8Array<ArrayBuffer> {
+export function createPaddingHeader(length: number, size: number): Uint8Array<ArrayBuffer> {
   const tag = varint(PADDING_FIELD * 8 + 2);
   // The number of zeros takes one to four bytes itself.
   for (let digits = 1; digits <= 4; digits += 1) {

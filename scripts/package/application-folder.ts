@@ -40,7 +40,7 @@ const readScripts = (folder: string): string =>
     .join('\n');
 
 /**
- * Writes the launcher, which updates never replace. So it knows little: it starts the version in `current`, and once
+ * Writes the launcher. Updates never replace it, so it is simple: it starts the version in `current`, and once
  * `starts` has three lines, takes turns with the one in `former`, so that a broken version can't lock the other out. It
  * counts before it adds its own line, so that the first of several simultaneous starts opens the current version. Users
  * who can't write to the folder always get the current version because their count would never change.

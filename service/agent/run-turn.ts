@@ -1,4 +1,4 @@
-// Streams a turn as a model would: text in pieces, and the arguments of tool calls as they grow.
+// Streams the agent's turn as a model would: text in pieces, and the arguments of tool calls as they grow.
 import { isRecord } from '@/lib/utils/records';
 import type { ToolCall } from '../state/conversations';
 import type { EventStream } from './event-stream';
@@ -49,7 +49,7 @@ interface Delta {
 
 const PIECE = 12;
 
-/** Yields partial values as a model would write them: texts grow piece by piece, lists and records item by item. */
+/** Yields partial values as a model would write them: strings grow piece by piece, lists and records item by item. */
 function* grow(path: Delta['path'], value: unknown): Generator<Delta> {
   if (Array.isArray(value) && value.length > 0) {
     for (const [index, item] of value.entries()) yield* grow([...path, index], item);

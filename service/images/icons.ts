@@ -1,4 +1,4 @@
-// Chooses an icon that matches a text, so that results resemble their prompt.
+// Chooses an icon that matches the words of a prompt, so that the result resembles the prompt.
 import { createRequire } from 'node:module';
 
 interface IconCollection {

@@ -7,7 +7,7 @@ export interface PlannedResponse {
   readonly method?: string;
   /** The HTTP status, or 0 to cut the connection. */
   readonly status: number;
-  /** A text is sent as plain text, any other value as JSON. */
+  /** A string is sent as plain text, any other value as JSON. */
   readonly body?: unknown;
   readonly headers?: Readonly<Record<string, string>>;
   readonly times?: number;

@@ -21,7 +21,7 @@ export class Fields {
     return this.values[name];
   }
 
-  /** A text that isn't blank. */
+  /** Returns a string that isn't blank. */
   text(name: string): string {
     const value = this.values[name];
     if (typeof value !== 'string' || value.trim() === '') throw badRequest(`"${name}" is missing.`);
@@ -50,7 +50,7 @@ export class Fields {
     return number;
   }
 
-  /** An integer, clamped to the limits. */
+  /** Returns an integer, clamped to the limits. */
   clamped(name: string, fallback: number, min: number, max = Number.MAX_SAFE_INTEGER): number {
     const value = this.optionalNumber(name) ?? fallback;
     return Math.min(Math.max(Math.trunc(value), min), max);
@@ -60,7 +60,7 @@ export class Fields {
     return this.values[name] === true || this.values[name] === 'true';
   }
 
-  /** A list of texts, sent as a JSON array or separated by commas. */
+  /** Returns a list of strings, sent as a JSON array or separated by commas. */
   texts(name: string): string[] {
     const value = this.values[name];
     if (value === undefined || value === null || value === '') return [];

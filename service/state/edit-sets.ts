@@ -11,19 +11,19 @@ interface EditSet {
 export class EditSets {
   private readonly byId = new Map<string, EditSet>();
   /** Sets by the client's local id of their source, for sources that were uploaded temporarily. */
-  private readonly byForeignId = new Map<string, EditSet>();
+  private readonly byLocalId = new Map<string, EditSet>();
 
   get(id: string): EditSet | undefined {
     return this.byId.get(id);
   }
 
   /** Returns the set that contains the source, or creates one. */
-  findOrCreate(source: StoredImage, foreignId: string | undefined): EditSet {
-    const known = this.byId.get(source.editSetId ?? '') ?? this.byForeignId.get(foreignId ?? '');
+  findOrCreate(source: StoredImage, localId: string | undefined): EditSet {
+    const known = this.byId.get(source.editSetId ?? '') ?? this.byLocalId.get(localId ?? '');
     if (known) return known;
     const set: EditSet = { id: `set_${createUniqueId()}`, lastNumber: 0 };
     this.byId.set(set.id, set);
-    if (foreignId !== undefined) this.byForeignId.set(foreignId, set);
+    if (localId !== undefined) this.byLocalId.set(localId, set);
     source.editSetId = set.id;
     source.iterationIdx = 0;
     return set;

@@ -6,7 +6,7 @@ import type { AgentChatEngine } from './chat-engine';
 import { useAgentChatState } from './chat-state';
 import { getLimitRefreshDelay } from './daily-limit';
 
-/** Returns a function that ends it. */
+/** Returns a function that stops the synchronization. */
 export function startAgentChat(engine: AgentChatEngine): () => void {
   const abortController = new AbortController();
   // Opening a conversation updates the store in several steps, so this runs after all of them.

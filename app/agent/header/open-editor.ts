@@ -29,7 +29,7 @@ export async function openEditor({ workspace, iconset, dialog }: EditorPlace): P
   if (useUnsavedEditorWork.getState().isPending) {
     // The editor restores its unsaved work, so the user needn't be asked.
     useUnsavedEditorWork.setState({ isPending: false });
-    await new Promise((resolve) => setTimeout(resolve));
+    await new Promise((resolve) => setTimeout(resolve)); // until the guard has removed its `beforeunload` listener
   }
   const params = new URLSearchParams();
   if (workspace === 'iconset') params.set('workspace', workspace);

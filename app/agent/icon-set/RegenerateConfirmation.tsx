@@ -26,7 +26,7 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
   const texts = ICONSET_TEXTS[language];
   const describe = useFailureText();
   const [isRunning, setIsRunning] = useState(false);
-  const [failure, setFailure] = useState<{ readonly of: PendingRegeneration; readonly text: string } | null>(null);
+  const [failure, setFailure] = useState<{ readonly pending: PendingRegeneration; readonly text: string } | null>(null);
   const confirm = async () => {
     if (!pending || isRunning) return;
     setIsRunning(true);
@@ -34,7 +34,7 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
     try {
       await onConfirm(pending);
     } catch (error) {
-      setFailure({ of: pending, text: describe(error) || texts.failed });
+      setFailure({ pending, text: describe(error) || texts.failed });
     }
     setIsRunning(false);
   };
@@ -56,7 +56,7 @@ export function RegenerateConfirmation({ pending, onConfirm, onClose }: Regenera
         onClose();
       }}
     >
-      {failure && failure.of.requestId === pending?.requestId && <Notice>{failure.text}</Notice>}
+      {failure && failure.pending.requestId === pending?.requestId && <Notice>{failure.text}</Notice>}
     </ConfirmDialog>
   );
 }

@@ -130,8 +130,8 @@ function useFocusTransfer(
 }
 
 /**
- * In windows where the pane covers the conversation, closes it for each new question, and keeps tools from opening it
- * over one. The returned function opens it for the user all the same.
+ * In windows where the pane covers the conversation, closes the pane for each new question, and keeps tools from
+ * opening it over a question. The returned function opens the pane for the user regardless.
  */
 function useCloseForQuestions(): () => void {
   const isAllowed = useRef(false);

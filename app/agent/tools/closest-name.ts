@@ -1,4 +1,4 @@
-/** Finds the name that a model meant when it has misspelt one. */
+/** Finds the name that a model meant when the model has misspelt it. */
 
 /** Names that differ only in case, spaces, hyphens and underscores have the same key. */
 export const normalizeNameKey = (name: string): string => name.toLowerCase().replace(/[\s_-]/g, '');
@@ -20,18 +20,18 @@ export function findClosestName(
   return bestName;
 }
 
-/** Returns the number of letters to insert, delete or replace, or infinity when it exceeds the limit. */
+/** Returns the Levenshtein distance, or infinity when it exceeds the limit. */
 function measureDistance(a: string, b: string, limit: number): number {
   if (Math.abs(a.length - b.length) > limit) return Number.POSITIVE_INFINITY;
-  let above = Array.from({ length: b.length + 1 }, (_, column) => column);
+  let previousRow = Array.from({ length: b.length + 1 }, (_, column) => column);
   for (const [row, letter] of [...a].entries()) {
-    const current = [row + 1];
+    const currentRow = [row + 1];
     for (let column = 1; column <= b.length; column++) {
-      const replaced = (above[column - 1] ?? 0) + (letter === b[column - 1] ? 0 : 1);
-      current.push(Math.min(replaced, (above[column] ?? 0) + 1, (current[column - 1] ?? 0) + 1));
+      const replaced = (previousRow[column - 1] ?? 0) + (letter === b[column - 1] ? 0 : 1);
+      currentRow.push(Math.min(replaced, (previousRow[column] ?? 0) + 1, (currentRow[column - 1] ?? 0) + 1));
     }
-    if (Math.min(...current) > limit) return Number.POSITIVE_INFINITY;
-    above = current;
+    if (Math.min(...currentRow) > limit) return Number.POSITIVE_INFINITY;
+    previousRow = currentRow;
   }
-  return above[b.length] ?? Number.POSITIVE_INFINITY;
+  return previousRow[b.length] ?? Number.POSITIVE_INFINITY;
 }

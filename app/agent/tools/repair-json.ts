@@ -90,10 +90,11 @@ function closeStructures(text: string): string {
     else if (character === closers.at(-1)) closers.pop();
   }
   if (closers.length === 0) return text + quote;
-  const whole = quote ? text.replace(/\\(?:u[\da-f]{0,3})?$/i, '') + quote : text;
-  const begun = closers.at(-1) === '}' ? whole.replace(/([{,])\s*(["'])(?:(?!\2)[^\\]|\\.)*\2\s*:?\s*$/, '$1') : whole;
+  const closedText = quote ? text.replace(/\\(?:u[\da-f]{0,3})?$/i, '') + quote : text;
+  const withoutOpenName =
+    closers.at(-1) === '}' ? closedText.replace(/([{,])\s*(["'])(?:(?!\2)[^\\]|\\.)*\2\s*:?\s*$/, '$1') : closedText;
   return (
-    begun.replace(/:\s*(?:t|tr|tru|f|fa|fal|fals|n|nu|nul|-)$/, ': null').replace(/[,.]\s*$/, '') +
+    withoutOpenName.replace(/:\s*(?:t|tr|tru|f|fa|fal|fals|n|nu|nul|-)$/, ': null').replace(/[,.]\s*$/, '') +
     closers.reverse().join('')
   );
 }

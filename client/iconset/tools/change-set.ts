@@ -12,13 +12,13 @@ import { getIconSetGroupsKey } from '../icon-set-groups';
 import { readIconSetAnswer } from '../icon-set-response';
 import { listLocalIconSetSheets, loadIconSetSheets } from '../load-sheets';
 import { getIconSetCollectionId, type IconSetSheet } from '../sheets';
-import type { OwnSet } from './icon-names';
+import type { LoadedSheets } from './icon-names';
 
-/** Resolves to the resulting name, or to null when the set is gone. `sheets` are those that the caller has loaded. */
+/** Resolves to the resulting name, or to null when the set is gone. */
 export async function renameSet(
   sheet: IconSetSheet,
   displayName: string,
-  { sheets, userId }: OwnSet,
+  { sheets, userId }: LoadedSheets,
   signal: AbortSignal,
 ): Promise<string | null> {
   const id = getIconSetCollectionId(sheet);

@@ -7,9 +7,9 @@ import { triggerRecentMaterialsUpdate } from '../../materials/material-events';
 import { syncInBackground } from '../../sync/sync-in-background';
 import { readIconSetAnswer } from '../icon-set-response';
 import { type IconSetSheet, isBaseSheet } from '../sheets';
-import { assertNameIsFree, type OwnSet } from './icon-names';
+import { assertNameIsFree, type LoadedSheets } from './icon-names';
 
-/** The most that the host lists at once. */
+/** The host lists at most this many jobs at once. */
 const MAX_JOBS = 500;
 
 /** Renames, deletes or restores one icon of a set. The sheet's image stays as it is. */
@@ -18,7 +18,7 @@ export async function editIconSetCell(
   index: number,
   patch: IconSetItemEdit,
   signal: AbortSignal,
-  set: OwnSet,
+  loaded: LoadedSheets,
 ): Promise<IconSetSheet> {
   const { generationMeta } = sheet;
   const { iconSet } = generationMeta;
@@ -30,7 +30,7 @@ export async function editIconSetCell(
   if (!spec) throw new Error('Invalid icon name or deletion flag');
   let edited = { ...generationMeta, iconSet: spec };
   if (patch.name !== undefined || patch.deleted === false) {
-    assertNameIsFree({ ...sheet, generationMeta: edited }, index, set);
+    assertNameIsFree({ ...sheet, generationMeta: edited }, index, loaded);
   }
   signal.throwIfAborted();
   const bridge = getDesktopBridge();
@@ -41,7 +41,7 @@ export async function editIconSetCell(
     }
     syncInBackground();
   } else {
-    const { generationMeta: returnedMeta } = await sendEdits(sheet, { [index]: patch }, signal, set.userId);
+    const { generationMeta: returnedMeta } = await sendEdits(sheet, { [index]: patch }, signal, loaded.userId);
     const kept = isRecord(returnedMeta) ? parseIconSetSpec(returnedMeta.iconSet) : undefined;
     if (kept) edited = { ...edited, iconSet: kept };
   }

@@ -1,6 +1,6 @@
 import { toUserNamespace } from '@/desktop/shared/status';
 import { toFileSafeName } from '@/lib/ai/display-names';
-import { applyIconSetEdits, type IconSetCell, type IconSetCrop, type UnreadIcon } from '@/lib/icon-set/crops';
+import { applyIconSetEdits, type IconSetCell, type IconSetCrop, type UnreadableIcon } from '@/lib/icon-set/crops';
 import { exportIconSet } from '@/lib/icon-set/export/export-icon-set';
 import { ICON_SET_EXPORTS, isIconSetExportFormat } from '@/lib/icon-set/export/formats';
 import { type IconSetExportOptions, validateSetExportOptions } from '@/lib/icon-set/export/options';
@@ -27,15 +27,15 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
   if (ICON_SET_EXPORTS[format].monochrome && spec.appearance !== 'monochrome') {
     throw new Error('Color iconsets cannot be exported as an iconfont');
   }
-  let unread: readonly UnreadIcon[] = [];
+  let unreadable: readonly UnreadableIcon[] = [];
   const read = await readIconSetCrops(sheets, signal, {
     expectedNamespace: toUserNamespace(userId),
-    onUnread: (icons) => {
-      unread = applyIconSetEdits(icons, sheets);
+    onUnreadable: (icons) => {
+      unreadable = applyIconSetEdits(icons, sheets);
     },
   });
-  const { crops, unreadIcons } = pickIcons(applyIconSetEdits(read, sheets), unread, args.indexes);
-  const [first] = unreadIcons;
+  const { crops, unreadableIcons } = pickIcons(applyIconSetEdits(read, sheets), unreadable, args.indexes);
+  const [first] = unreadableIcons;
   if (crops.length === 0 && first) throw new Error(`${first.name}: ${first.reason}`);
   const zip = await exportIconSet(spec, crops, format, signal, undefined, options);
   signal.throwIfAborted();
@@ -44,7 +44,7 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
     fileName,
     bytes: zip.size,
     iconCount: crops.length,
-    ...(unreadIcons.length > 0 && { unreadIcons: unreadIcons.map(describeUnread) }),
+    ...(unreadableIcons.length > 0 && { unreadIcons: unreadableIcons.map(describeUnreadable) }),
   };
   if (args.download !== true) {
     return { ...facts, mimeType: 'application/zip', base64: await toBase64(zip) };
@@ -57,18 +57,18 @@ export async function exportSet(args: ToolArguments, sheet: IconSetSheet, tool: 
 const readOptions = ({ size = 24, scales = [1, 2, 3], animatedFormat = 'apng' }: ToolArguments) =>
   ({ size, scales, animatedFormat }) as IconSetExportOptions;
 
-function pickIcons(crops: readonly IconSetCrop[], unreadIcons: readonly UnreadIcon[], indexes: unknown) {
-  if (indexes === undefined) return { crops, unreadIcons };
-  const known = new Set<unknown>([...crops, ...unreadIcons].map(({ index }) => index));
+function pickIcons(crops: readonly IconSetCrop[], unreadableIcons: readonly UnreadableIcon[], indexes: unknown) {
+  if (indexes === undefined) return { crops, unreadableIcons };
+  const known = new Set<unknown>([...crops, ...unreadableIcons].map(({ index }) => index));
   if (!Array.isArray(indexes) || !indexes.every((index: unknown) => known.has(index))) {
     throw new Error('Invalid selected icon indexes');
   }
   const isWanted = ({ index }: IconSetCell) => indexes.includes(index);
-  return { crops: crops.filter(isWanted), unreadIcons: unreadIcons.filter(isWanted) };
+  return { crops: crops.filter(isWanted), unreadableIcons: unreadableIcons.filter(isWanted) };
 }
 
 /** Describes an icon that the archive lacks, or of which it has only an older image. */
-const describeUnread = ({ index, name, reason, hasOlderImage }: UnreadIcon) => ({
+const describeUnreadable = ({ index, name, reason, hasOlderImage }: UnreadableIcon) => ({
   index,
   name,
   reason,

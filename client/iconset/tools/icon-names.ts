@@ -26,14 +26,14 @@ export function makeNamesUnique(names: readonly string[], taken: readonly string
   });
 }
 
-/** The set to which a cell belongs. */
-export interface OwnSet {
+/** The sheets that the caller has loaded, and their user. */
+export interface LoadedSheets {
   readonly sheets: readonly IconSetSheet[];
   readonly userId: string | null;
 }
 
 /** Throws when another icon of the set, even one that is still to be made, has the name of the cell in `sheet`. */
-export function assertNameIsFree(sheet: IconSetSheet, index: number, { sheets, userId }: OwnSet): void {
+export function assertNameIsFree(sheet: IconSetSheet, index: number, { sheets, userId }: LoadedSheets): void {
   const name = getCellName(sheet, index);
   const others = sheets.filter(isBaseSheet).flatMap((base) =>
     base.generationMeta.iconSet.icons.flatMap((_, place) => {
@@ -42,8 +42,8 @@ export function assertNameIsFree(sheet: IconSetSheet, index: number, { sheets, u
     }),
   );
   const plan = userId ? readPlan(userId) : null;
-  const coming = plan?.id === getIconSetCollectionId(sheet) ? plan.spec.icons.slice(plan.offset) : [];
-  if ([...others, ...coming].some((other) => toKey(other) === toKey(name))) {
+  const plannedNames = plan?.id === getIconSetCollectionId(sheet) ? plan.spec.icons.slice(plan.offset) : [];
+  if ([...others, ...plannedNames].some((other) => toKey(other) === toKey(name))) {
     throw new IconSetProblem('nameTaken', [name]);
   }
 }

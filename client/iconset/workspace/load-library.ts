@@ -138,8 +138,8 @@ function findChangedSheets(
   return checked.flatMap((sheet) => {
     if (listed.some(({ id }) => id === sheet.id)) return [];
     const report = reports.find((report) => isRecord(report) && report.id === sheet.id);
-    const now = isRecord(report) ? parseServiceSheet({ ...sheet, ...report }) : undefined;
-    return now && !isSameSheet(now, sheet) ? [now] : [];
+    const updated = isRecord(report) ? parseServiceSheet({ ...sheet, ...report }) : undefined;
+    return updated && !isSameSheet(updated, sheet) ? [updated] : [];
   });
 }
 
@@ -163,8 +163,8 @@ function showLoaded(
   store.setState({ sheets: keepObjects(known, sheets), ...(reset && { resetKey: resetKey + 1 }) });
   const { selected, tabs } = store.getState();
   const isStale = (sheet: IconSetSheet | null) => {
-    const now = sheet && newest.get(sheet.id);
-    return Boolean(now && !isSameSheet(now, sheet));
+    const updated = sheet && newest.get(sheet.id);
+    return Boolean(updated && !isSameSheet(updated, sheet));
   };
   if (!isStale(selected) && !tabs.some(isStale)) return;
   const refresh = (sheet: IconSetSheet) => (isStale(sheet) ? (newest.get(sheet.id) ?? sheet) : sheet);

@@ -10,7 +10,7 @@ import { type HostedPage, signIn, startHostedPage } from '../../testing/hosted-p
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../material-events';
 import { openLibrary } from './open-library';
 
-const EMPTY = 'empty@glimbra.example';
+const EMPTY_ACCOUNT = 'empty@glimbra.example';
 const store = useMaterialsStore.getState;
 const names = () => store().allMaterials.map(({ displayName }) => displayName);
 
@@ -74,11 +74,11 @@ async function startAtTop() {
   const openAtTop = () => open(page).loader.setLastVisible({ ...toLibraryItem(newest), createdAt: Date.now() });
   openAtTop();
   const count = () => store().pagination.all.totalCount;
-  const isHere = () => store().allMaterials.find(({ desktopRemoteId }) => desktopRemoteId);
-  await vi.waitFor(() => expect(isHere()).toBeDefined(), 10_000);
+  const findCopied = () => store().allMaterials.find(({ desktopRemoteId }) => desktopRemoteId);
+  await vi.waitFor(() => expect(findCopied()).toBeDefined(), 10_000);
   const before = count();
   expect(before).toBeGreaterThan(store().allMaterials.length);
-  const { id = '', desktopRemoteId } = isHere() ?? {};
+  const { id = '', desktopRemoteId } = findCopied() ?? {};
   return { page, openAtTop, count, before, doomed: { id, remoteId: desktopRemoteId ?? '' } };
 }
 
@@ -123,7 +123,7 @@ test('skips no image when another device deletes one between two page loads', as
 });
 
 test("shows all images of this device while the service hasn't responded yet", async () => {
-  const page = await startHostedPage(service, EMPTY);
+  const page = await startHostedPage(service, EMPTY_ACCOUNT);
   await importImages(page, 70);
   service.delay({ path: '/api/materials/first-page', ms: 3000 });
   open(page);
@@ -133,7 +133,7 @@ test("shows all images of this device while the service hasn't responded yet", a
 });
 
 test('shows an error instead of an empty library when the service fails', async () => {
-  const page = await startHostedPage(service, EMPTY);
+  const page = await startHostedPage(service, EMPTY_ACCOUNT);
   service.answerNext({ path: '/api/materials/first-page', status: 500 });
   const { loader } = open(page);
   await vi.waitFor(() => expect(store().loadError).toBe(true), 10_000);
@@ -168,7 +168,7 @@ test('shows no images of one account to the next user', async () => {
   useSessionStore.getState().setSession(null);
   expect(store().allMaterials).toEqual([]);
 
-  await signIn(page.host, service, EMPTY);
+  await signIn(page.host, service, EMPTY_ACCOUNT);
   open(page);
   await vi.waitFor(() => expect(store().allMaterials.length).toBeGreaterThan(0));
   await vi.waitFor(() => expect(store().allMaterials.every(({ id }) => id.startsWith('mat_'))).toBe(true));

@@ -5,9 +5,9 @@ import type { LibraryMaterialItem } from '@/lib/materials/library-items';
 import type { CreationOrder } from '@/lib/materials/library-merge';
 
 /** Enough to fill the largest window. */
-const FIRST_PART = 60;
+const FIRST_PART_LENGTH = 60;
 /** Larger parts would block the page and the host. */
-const PART = 1000;
+const PART_LENGTH = 1000;
 
 export interface LocalItemsRequest {
   readonly userId: string | null;
@@ -32,7 +32,7 @@ export async function* readLocalItems({
     return;
   }
   let offset = 0;
-  for (let limit = FIRST_PART; ; limit = PART) {
+  for (let limit = FIRST_PART_LENGTH; ; limit = PART_LENGTH) {
     const materials = await bridge.materials.list({ sortOrder, offset, limit });
     signal.throwIfAborted();
     if (materials.some((material) => material.namespace !== namespace)) {

@@ -6,8 +6,8 @@ import { TestClient } from '@/service/testing/client';
 import { type HostedPage, startHostedPage } from '../../testing/hosted-page';
 import { DesktopCloudSyncManager } from '../cloud-sync-manager';
 
-export const FREE = 'free@glimbra.example';
-export const EMPTY = 'empty@glimbra.example';
+export const FREE_ACCOUNT = 'free@glimbra.example';
+export const EMPTY_ACCOUNT = 'empty@glimbra.example';
 
 /** An instance of the application with its own data folder. */
 export class Device {
@@ -15,7 +15,7 @@ export class Device {
 
   constructor(readonly page: HostedPage) {}
 
-  static async start(service: Service, email: string | null = FREE): Promise<Device> {
+  static async start(service: Service, email: string | null = FREE_ACCOUNT): Promise<Device> {
     return new Device(await startHostedPage(service, email));
   }
 
@@ -49,7 +49,7 @@ export class Device {
 }
 
 /** Lists the names of the account's images and exports, and returns a signed-in client. */
-export async function inspectCloud(service: Service, email = FREE) {
+export async function inspectCloud(service: Service, email = FREE_ACCOUNT) {
   const client = new TestClient(service.origin);
   await client.signIn(email);
   const list = async (path: string, key: string) =>

@@ -32,7 +32,7 @@ export function AboutTab({ onClose, onRestartTutorial }: AboutTabProps) {
     setTimeout(() => onRestartTutorial?.(), TUTORIAL_DELAY_MS);
   };
   const faqPath = localizePath('/#faq', language);
-  /** The FAQ is part of the site's home page, which the application would take for its own first page. */
+  /** The FAQ is on the site's home page, whose path would open the application's own first page. */
   const openFaq = (event: MouseEvent) => {
     const bridge = getDesktopBridge();
     if (!bridge) return;

@@ -9,13 +9,13 @@ interface AccountTabProps {
   readonly onDelete: () => void;
 }
 
-export function AccountTab({ exit: { isSigningOut, requestLeave }, onDelete }: AccountTabProps) {
+export function AccountTab({ exit: { isSigningOut, requestSignOut }, onDelete }: AccountTabProps) {
   const { auth, common, userSettings } = useLanguage().t;
   const texts = userSettings.account;
   return (
     <SettingsTab className="gap-3">
       <SettingHeader title={auth.signOut} description={texts.signOutDescription} />
-      <Button size="lg" icon={<LogOut />} busy={isSigningOut} onClick={() => void requestLeave()}>
+      <Button size="lg" icon={<LogOut />} busy={isSigningOut} onClick={() => void requestSignOut()}>
         {isSigningOut ? common.loading : auth.signOut}
       </Button>
       <Separator className="my-2" />

@@ -22,7 +22,7 @@ export function useAccountExit(open: boolean, close: () => void) {
     if (open) setConfirmation('');
   }, [open]);
 
-  const leaveApp = async () => {
+  const signOutAndLeave = async () => {
     setSigningOut(true);
     if (await signOut()) {
       if (isDesktopRuntime()) close();
@@ -32,8 +32,8 @@ export function useAccountExit(open: boolean, close: () => void) {
   };
 
   /** Only the host stores unsaved work for its owner: in a browser, the user is asked first. */
-  const requestLeave = async () => {
-    if (isDesktopRuntime() || getUnsavedWorks().length === 0) await leaveApp();
+  const requestSignOut = async () => {
+    if (isDesktopRuntime() || getUnsavedWorks().length === 0) await signOutAndLeave();
     else useUiStore.getState().openDialog('signOutConfirm');
   };
 
@@ -54,7 +54,7 @@ export function useAccountExit(open: boolean, close: () => void) {
     setDeleting(true);
     if (await tryToDelete()) {
       // In the desktop application, the host must be signed out as well.
-      if (isDesktopRuntime()) await leaveApp();
+      if (isDesktopRuntime()) await signOutAndLeave();
       else location.assign('/');
     }
     setDeleting(false);
@@ -63,8 +63,8 @@ export function useAccountExit(open: boolean, close: () => void) {
   return {
     userName,
     isSigningOut,
-    leaveApp,
-    requestLeave,
+    signOutAndLeave,
+    requestSignOut,
     isDeleting,
     confirmation,
     setConfirmation,

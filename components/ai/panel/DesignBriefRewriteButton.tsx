@@ -2,7 +2,7 @@ import { Undo2, WandSparkles, X } from 'lucide-react';
 import { Button, IconButton, Spinner } from '@/components/ui';
 import { DESIGN_BRIEF_REWRITE_TEXTS } from '@/config/ai/design-brief-rewrite-texts';
 import { useLanguage } from '@/i18n';
-import { type DesignBrief, isBriefDescription } from '@/lib/ai/design-brief';
+import { type DesignBrief, isDesignBriefDescription } from '@/lib/ai/design-brief';
 import { useBriefRewrite } from './use-brief-rewrite';
 
 export interface DesignBriefRewriteButtonProps {
@@ -44,7 +44,7 @@ export function DesignBriefRewriteButton({ disabled = false, ...options }: Desig
             variant="ghost"
             icon={<WandSparkles />}
             hasCooldown
-            disabled={disabled || !isBriefDescription(options.brief.description)}
+            disabled={disabled || !isDesignBriefDescription(options.brief.description)}
             onClick={start}
           >
             {texts.rewrite}

@@ -17,8 +17,8 @@ const FIRST_PAGE_LENGTH = 24;
 export function HistoryEnd({ history, area }: HistoryEndProps) {
   const { endOfHistory } = useLanguage().t.ai.generation;
   const { hasMoreHistory, historyOffset, isLoadingMore, results } = useGeneratorStore();
-  const mark = useRef<HTMLDivElement>(null);
-  const isNear = useIsNear(mark, area, results.length);
+  const endMarker = useRef<HTMLDivElement>(null);
+  const isNear = useIsNear(endMarker, area, results.length);
   useEffect(() => {
     if (!isNear || !hasMoreHistory || isLoadingMore || historyOffset === 0) return;
     const timer = setTimeout(() => history.loadMoreHistory(), history.pause);
@@ -26,7 +26,7 @@ export function HistoryEnd({ history, area }: HistoryEndProps) {
   }, [isNear, hasMoreHistory, isLoadingMore, historyOffset, history]);
   return (
     <>
-      <div ref={mark} className="h-px" />
+      <div ref={endMarker} className="h-px" />
       {/* The height is reserved because the list would otherwise jump when it is loaded again. */}
       <div className="flex min-h-7 items-end justify-center text-center text-fg-faint text-meta">
         {isLoadingMore && <Spinner className="size-4" />}
@@ -37,17 +37,17 @@ export function HistoryEnd({ history, area }: HistoryEndProps) {
 }
 
 /** Measures again when the number of cards changes, because new cards may have moved the end out of view. */
-function useIsNear(mark: RefObject<HTMLElement | null>, area: RefObject<HTMLElement | null>, cardCount: number) {
-  const [nearWithCards, setNearWithCards] = useState<number | null>(null);
+function useIsNear(endMarker: RefObject<HTMLElement | null>, area: RefObject<HTMLElement | null>, cardCount: number) {
+  const [cardCountWhenNear, setCardCountWhenNear] = useState<number | null>(null);
   useEffect(() => {
-    if (!mark.current) return;
+    if (!endMarker.current) return;
     const options = { root: area.current, rootMargin: '120px 0px' };
     const observer = new IntersectionObserver(
-      (entries) => setNearWithCards(entries.at(-1)?.isIntersecting ? cardCount : null),
+      (entries) => setCardCountWhenNear(entries.at(-1)?.isIntersecting ? cardCount : null),
       options,
     );
-    observer.observe(mark.current);
+    observer.observe(endMarker.current);
     return () => observer.disconnect();
-  }, [mark, area, cardCount]);
-  return nearWithCards === cardCount;
+  }, [endMarker, area, cardCount]);
+  return cardCountWhenNear === cardCount;
 }

@@ -16,21 +16,21 @@ export interface ReferenceDropZoneProps {
 
 /** Adds dropped images as references. Files dropped elsewhere in the window become the icon. */
 export function ReferenceDropZone({ onDrop, maxReferences, currentCount, disabled, children }: ReferenceDropZoneProps) {
-  const room = countFreeReferences(maxReferences, currentCount);
+  const freeCount = countFreeReferences(maxReferences, currentCount);
   const { isOver, areaProps } = useFileDrop((files) => {
-    if (!disabled && room > 0 && files.length > 0) onDrop(files);
+    if (!disabled && freeCount > 0 && files.length > 0) onDrop(files);
     return true;
   });
 
   return (
     <div className="relative z-(--z-drop-zone) -mx-2 -my-1 rounded-card bg-panel px-2 py-1" {...areaProps}>
       {children}
-      {isOver && <DropInvitation isFull={room === 0} />}
+      {isOver && <DropHint isFull={freeCount === 0} />}
     </div>
   );
 }
 
-function DropInvitation({ isFull }: { readonly isFull: boolean }) {
+function DropHint({ isFull }: { readonly isFull: boolean }) {
   const { addReference, maxReferencesReached } = useLanguage().t.ai.settings;
   return (
     <div

@@ -1,7 +1,7 @@
 /** How the generator's dock is divided. All numbers are pixels. */
 import { MATERIAL_GRID_GAP, type MaterialGridLayout } from '../result-grid';
 
-export const FOLDED_DOCK_HEIGHT = 54;
+export const COLLAPSED_DOCK_HEIGHT = 54;
 export const MIN_DOCK_HEIGHT = 350;
 const MAX_DOCK_HEIGHT = 480;
 /** In windows lower than this, the dock starts small to leave room for the icon above it. */
@@ -15,7 +15,10 @@ const MAX_COLUMN_WIDTH = 420;
 
 export const clampDockHeight = (height: number) => clamp(height, MIN_DOCK_HEIGHT, MAX_DOCK_HEIGHT);
 
-/** With enlarged text, a window has few pixels: the icon keeps its share, and the prompt enough room for writing. */
+/**
+ * Windows can be this low when text is enlarged. The dock then shrinks to leave room for the icon, but always keeps
+ * enough room for the prompt.
+ */
 const CRAMPED_WINDOW_HEIGHT = 720;
 const ICON_ROOM = 320;
 const PROMPT_ROOM = 200;

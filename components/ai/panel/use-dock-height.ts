@@ -1,9 +1,15 @@
 import { type PointerEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { usePointerDrag, useWindowHeight } from '@/components/ui';
 import { useGeneratorStore } from '@/stores/generator';
-import { clampDockHeight, FOLDED_DOCK_HEIGHT, fitDockHeight, LOW_WINDOW_HEIGHT, MIN_DOCK_HEIGHT } from './dock-layout';
+import {
+  COLLAPSED_DOCK_HEIGHT,
+  clampDockHeight,
+  fitDockHeight,
+  LOW_WINDOW_HEIGHT,
+  MIN_DOCK_HEIGHT,
+} from './dock-layout';
 
-/** The duration of the dock's folding animation. */
+/** The duration of the animation when the dock is collapsed or expanded. */
 const TOGGLE_MS = 300;
 
 /** Manages the dock's height, and reports it to the editor above. */
@@ -13,12 +19,12 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
   const windowHeight = useWindowHeight();
   const [isDragging, setIsDragging] = useState(false);
   const followPointer = usePointerDrag();
-  const toggling = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const toggleTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useSmallStartInLowWindow();
 
   const report = useEffectEvent((height: number) => {
     const isHidden = height === 0;
-    if (!isHidden && toggling.current === undefined) onHeightChange(height);
+    if (!isHidden && toggleTimer.current === undefined) onHeightChange(height);
   });
   useEffect(() => {
     if (!dock.current) return;
@@ -28,8 +34,8 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
     observer.observe(dock.current);
     return () => {
       observer.disconnect();
-      clearTimeout(toggling.current);
-      toggling.current = undefined;
+      clearTimeout(toggleTimer.current);
+      toggleTimer.current = undefined;
     };
   }, [dock]);
 
@@ -37,10 +43,10 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
     const { setPanelHeight, toggleCollapse } = useGeneratorStore.getState();
     const chosenHeight = clampDockHeight(panelHeight);
     // Reports the final height at once. Heights measured during the animation would move the editor back.
-    onHeightChange(isCollapsed ? fitDockHeight(chosenHeight, windowHeight) : FOLDED_DOCK_HEIGHT);
-    clearTimeout(toggling.current);
-    toggling.current = setTimeout(() => {
-      toggling.current = undefined;
+    onHeightChange(isCollapsed ? fitDockHeight(chosenHeight, windowHeight) : COLLAPSED_DOCK_HEIGHT);
+    clearTimeout(toggleTimer.current);
+    toggleTimer.current = setTimeout(() => {
+      toggleTimer.current = undefined;
     }, TOGGLE_MS);
     if (isCollapsed) setPanelHeight(chosenHeight);
     toggleCollapse();
@@ -58,7 +64,7 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
   };
 
   const openHeight = fitDockHeight(panelHeight, windowHeight);
-  const height = isCollapsed ? FOLDED_DOCK_HEIGHT : openHeight;
+  const height = isCollapsed ? COLLAPSED_DOCK_HEIGHT : openHeight;
   return { height, openHeight, isCollapsed, isDragging, toggle, startDrag };
 }
 

@@ -112,7 +112,7 @@ test.each([
   ['segment', 'material before segmentation', 'segmentation', { ...listed, id: 'mat_1' }],
   ['upscale', 'material before upscaling', 'upscaling', { ...listed, id: 'mat_1' }],
   ['upscale', 'current material before upscale', 'upscaling', undefined],
-] as const)('the tool “%s” opens no dialog for a missing image (%s)', async (id, logged, said, image) => {
+] as const)('the tool “%s” opens no dialog for a missing image (%s)', async (id, logged, activity, image) => {
   install(100, []);
   signIn();
   await openImageTool(id, t, image);
@@ -120,7 +120,7 @@ test.each([
   const { result } = await renderHook(() => useToast().toasts[0]);
   expect(result.current).toMatchObject({
     title: 'Error',
-    description: `Failed to sync this material before ${said}.`,
+    description: `Failed to sync this material before ${activity}.`,
   });
   expect(listOpenDialogs()).toEqual([]);
 });

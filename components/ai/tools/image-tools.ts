@@ -27,10 +27,13 @@ export interface ImageTool<Props = never> {
   readonly label: (t: UiDictionary) => string;
   /** In the toolbar above the preview. */
   readonly shortLabel: (t: UiDictionary) => string;
-  /** What it uses on the service: nothing, an account, or an account with credits. */
+  /** What the tool needs from the service: nothing, an account, or an account with credits. */
   readonly needs: 'nothing' | 'account' | 'credits';
-  /** Words for errors, set for tools that upload the image first. `logOfCurrent` is for the editor's own image. */
-  readonly cloudCopyFor?: { readonly user: string; readonly log: string; readonly logOfCurrent: string };
+  /**
+   * Set for tools that upload the image first. The texts complete the messages for a failed upload, in a toast and in
+   * the log. `logOfCurrent` is for the editor's own image.
+   */
+  readonly uploadErrorTexts?: { readonly toast: string; readonly log: string; readonly logOfCurrent: string };
   readonly dialog: ComponentType<Props>;
   readonly open: (image: OpenedImage) => void;
 }
@@ -52,7 +55,7 @@ export const imageTools = {
     label: (t) => t.aiEdit.contextMenu.repaint,
     shortLabel: (t) => t.aiEdit.shortRepaint,
     needs: 'credits',
-    cloudCopyFor: { user: 'editing', log: 'material before AI edit', logOfCurrent: 'material before AI edit' },
+    uploadErrorTexts: { toast: 'editing', log: 'material before AI edit', logOfCurrent: 'material before AI edit' },
     dialog: dialogOnDemand(async () => (await import('./ai-edit/AIEditDialog')).AIEditDialog),
     open: ({ imageUrl, imageId, editSetId, displayName }) =>
       ui.openAIEditDialog(imageUrl, imageId, editSetId, displayName),
@@ -62,8 +65,8 @@ export const imageTools = {
     label: (t) => t.segment.contextMenuTitle,
     shortLabel: (t) => t.segment.shortTitle,
     needs: 'account',
-    cloudCopyFor: {
-      user: 'segmentation',
+    uploadErrorTexts: {
+      toast: 'segmentation',
       log: 'material before segmentation',
       logOfCurrent: 'current material before segmentation',
     },
@@ -75,8 +78,8 @@ export const imageTools = {
     label: (t) => t.upscale.contextMenuTitle,
     shortLabel: (t) => t.upscale.contextMenuTitle,
     needs: 'account',
-    cloudCopyFor: {
-      user: 'upscaling',
+    uploadErrorTexts: {
+      toast: 'upscaling',
       log: 'material before upscaling',
       logOfCurrent: 'current material before upscale',
     },

@@ -16,7 +16,7 @@ import { type ImageToolId, imageTools } from './image-tools';
 
 /** Opens the tool's dialog, unless a sign-in or credits are missing. Without `image`, uses the editor's image. */
 export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
-  const { needs, cloudCopyFor, open } = imageTools[id];
+  const { needs, uploadErrorTexts, open } = imageTools[id];
   if (needs !== 'nothing' && !requireSignIn()) return;
   if (needs === 'credits') {
     await useCreditsStore.getState().fetchBalance();
@@ -29,14 +29,14 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
   }
   const jobImage = image && toJobImage(image);
   try {
-    const ready = cloudCopyFor ? await prepareForService(jobImage) : (jobImage ?? getCurrentImage());
+    const ready = uploadErrorTexts ? await prepareForService(jobImage) : (jobImage ?? getCurrentImage());
     if (ready) open({ ...ready, editSetId: image?.editSetId || null });
   } catch (error) {
-    const logged = image ? cloudCopyFor?.log : cloudCopyFor?.logOfCurrent;
+    const logged = image ? uploadErrorTexts?.log : uploadErrorTexts?.logOfCurrent;
     console.error(`[Desktop] Failed to prepare ${logged}:`, error);
     toast({
       title: t.common.error,
-      description: `Failed to sync this material before ${cloudCopyFor?.user}.`,
+      description: `Failed to sync this material before ${uploadErrorTexts?.toast}.`,
       variant: 'destructive',
     });
   }

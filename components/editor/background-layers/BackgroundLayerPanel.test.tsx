@@ -11,7 +11,7 @@ async function show(...start: PartialBackgroundLayer[]) {
   const reports: Layers[] = [];
   const normalize = (layers: readonly PartialBackgroundLayer[]) =>
     normalizeProcessingOptions({ backgroundLayers: layers }).backgroundLayers;
-  function Held() {
+  function StatefulPanel() {
     const [layers, setLayers] = useState(() => normalize(start));
     const change = (next: Layers) => {
       reports.push(next);
@@ -23,7 +23,7 @@ async function show(...start: PartialBackgroundLayer[]) {
       </div>
     );
   }
-  const screen = await render(<Held />, { wrapper: TestLanguage });
+  const screen = await render(<StatefulPanel />, { wrapper: TestLanguage });
   return {
     screen,
     reports,

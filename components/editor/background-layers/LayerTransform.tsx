@@ -24,7 +24,7 @@ export const LayerTransform = memo(function LayerTransform(props: LayerTransform
         <NumberField label={t.margin} unit="%" min={0} max={50} value={margin} onValueChange={setMargin} />
       </SliderRow>
       <SliderRow label={t.rotation} onChange={setRotation} {...turn}>
-        <NumberField label={t.rotation} unit="°" outside="wrap" onValueChange={setRotation} {...turn} />
+        <NumberField label={t.rotation} unit="°" outOfRange="wrap" onValueChange={setRotation} {...turn} />
       </SliderRow>
       <OffsetRow label={t.positionOffset} offset={{ x, y }} onChange={(offset) => change({ offset })} />
       <div className="mt-1.5 flex items-center gap-3">

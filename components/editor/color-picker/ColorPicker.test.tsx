@@ -9,7 +9,7 @@ afterEach(() => void vi.unstubAllGlobals());
 
 async function show(start: string, props: Partial<ColorPickerProps> = {}) {
   const colors: string[] = [];
-  function Held() {
+  function StatefulPicker() {
     const [value, setValue] = useState(start);
     const change = (color: string) => {
       colors.push(color);
@@ -21,7 +21,7 @@ async function show(start: string, props: Partial<ColorPickerProps> = {}) {
       </div>
     );
   }
-  const screen = await render(<Held />, { wrapper: TestLanguage });
+  const screen = await render(<StatefulPicker />, { wrapper: TestLanguage });
   const pad = screen.container.querySelector('[data-color-pad]');
   return {
     screen,

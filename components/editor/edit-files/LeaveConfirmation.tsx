@@ -10,7 +10,7 @@ type Settle = (answer: LeaveAnswer) => void;
 
 /**
  * Asks about unsaved work before the host quits or closes the window, whatever the reason. Stays mounted when the
- * sign-in replaces the editor, as the work does.
+ * sign-in screen replaces the editor, because the unsaved work remains then, too.
  */
 export function LeaveConfirmation() {
   useUnsavedChanges();

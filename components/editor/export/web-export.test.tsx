@@ -118,10 +118,10 @@ test('the cloud stores the exports of images that it has', async () => {
   useSessionStore.getState().setSession(sampleSession('ada'));
   editor().setCurrentSourceImageId('up_1');
   const sent: unknown[] = [];
-  const askNetwork = window.fetch;
+  const realFetch = window.fetch;
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     if (input === '/api/user/preferences') return Response.json({ preferences: {} });
-    if (input !== '/api/history') return askNetwork(input, options);
+    if (input !== '/api/history') return realFetch(input, options);
     sent.push(JSON.parse(String(options?.body)));
     return Response.json({ generation: { id: 'gen_1' } });
   });

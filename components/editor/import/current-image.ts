@@ -47,7 +47,7 @@ export function toUrlEntry(url: string, displayName: string | undefined, file: F
   return { id: createRandomToken(), file, preview: url, sourceUrl: url, displayName };
 }
 
-/** Makes a stored material, or the result of an AI or edit dialog, the editor's image. */
+/** Shows a stored material, or the result of an AI or edit dialog, in the editor. */
 export function selectEditorMaterial(
   url: string,
   id: string,

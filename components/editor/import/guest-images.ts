@@ -15,7 +15,7 @@ export type ImageReplacer = (image: EditorImageEntry, copy: EditorImageEntry) =>
  * service nor the history would find them otherwise. Images that return through an undo are copied then, and those
  * whose page was closed too early are copied by the next page.
  */
-export function useImagesOfGuest(userId: string | null, replaceImage: ImageReplacer): void {
+export function useGuestImageTransfer(userId: string | null, replaceImage: ImageReplacer): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
   const [copying] = useState(() => new Set<string>());
 

@@ -12,7 +12,7 @@ import { type EditorImageEntry, useEditorStore } from '@/stores/editor';
  * For pages without a host: uploads the editor's images to the account once a user is signed in. A guest's images are
  * stored in this page only, where neither tools nor other devices would find them or their exports.
  */
-export function usePageImagesInAccount(userId: string | null): void {
+export function usePageImageUpload(userId: string | null): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
   const currentIndex = useEditorStore(({ currentImageIndex }) => currentImageIndex);
   const sourceId = useEditorStore(({ currentSourceImageId }) => currentSourceImageId);
@@ -22,7 +22,7 @@ export function usePageImagesInAccount(userId: string | null): void {
 
   useEffect(() => {
     if (isDesktopRuntime()) return;
-    // An image from the strip or the library has another id there than in the editor.
+    // The editor gives new ids to images from the library and the recent materials. `sourceId` is the original id.
     const ids = images.map(({ id }, index) => (index === currentIndex && sourceId ? sourceId : id));
     const keys = ids.map((id) => `${userId} ${id}`);
     for (const key of sent) if (!keys.includes(key)) sent.delete(key);

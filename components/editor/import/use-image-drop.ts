@@ -26,7 +26,7 @@ export function useImageDrop(isActive: boolean): boolean {
   };
   const move = useEffectEvent((event: DragEvent) => {
     // `dragenter` also has to be cancelled: it decides whether a drop is accepted until the next `dragover`, which may
-    // never arrive after a dialog has closed under the files.
+    // never arrive after a dialog has closed under the dragged files.
     preventNavigation(event);
     if (!hasFiles(event.dataTransfer)) return;
     setIsDragging(true);

@@ -42,8 +42,8 @@ const BLACK_GLASS: PartialProcessingOptions = {
   liquidGlass: { enabled: true, intensity: 100 },
 };
 
-/** `closeness` is the allowed mean colour difference, for styles in which the usual one would be visible. */
-const styles: [string, PartialProcessingOptions, closeness?: number][] = [
+/** `maxDifference` limits the mean colour difference. It is stricter where the default would hide visible errors. */
+const styles: [string, PartialProcessingOptions, maxDifference?: number][] = [
   ['plain', {}],
   ['adjusted', { iconAdjustments: { brightness: 120, contrast: 80, saturation: 150, opacity: 70 } }],
   [
@@ -150,7 +150,7 @@ function compare(live: Uint8ClampedArray, rendered: Uint8ClampedArray) {
   return { mean: sum / live.length, far: differences.filter((difference) => difference > 24).length / live.length };
 }
 
-test.each(styles)('the live preview matches the render: %s', async (_name, style, closeness = 0.6) => {
+test.each(styles)('the live preview matches the render: %s', async (_name, style, maxDifference = 0.6) => {
   const options = normalizeProcessingOptions(style);
   const rendered = await readRgb(await generatePreviewBlob(source, SIDE, options));
   // A larger page would be scaled down in the test's window.
@@ -165,7 +165,7 @@ test.each(styles)('the live preview matches the render: %s', async (_name, style
   const lookAgain = async () => {
     const shot = await page.screenshot({ element: stage, base64: true, save: false });
     const { mean, far } = compare(await readRgb(await (await fetch(`data:image/png;base64,${shot}`)).blob()), rendered);
-    return mean < closeness && far < 0.002;
+    return mean < maxDifference && far < 0.002;
   };
   await expect.poll(lookAgain).toBe(true);
 });

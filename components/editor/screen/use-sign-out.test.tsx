@@ -13,7 +13,7 @@ afterEach(() => vi.restoreAllMocks());
 
 test.each([
   ['the menu', () => useSignOut().requestSignOut],
-  ['the settings', () => useAccountExit(true, () => {}).requestLeave],
+  ['the settings', () => useAccountExit(true, () => {}).requestSignOut],
 ])(
   'in the web edition, signing out from %s asks before unsaved work is lost, even work on a local image',
   async (_, useRequest) => {

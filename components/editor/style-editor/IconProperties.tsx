@@ -34,7 +34,7 @@ export const IconProperties = memo(function IconProperties({ scale, adjustments,
             const set = (value: number) => change({ iconAdjustments: { ...adjustments, [name]: value } });
             return (
               <SliderTile key={name} label={label} neutral={name === 'opacity' ? 0 : 100} onChange={set} {...field}>
-                <NumberField label={label} unit="%" badText="ignore" onValueChange={set} {...field} />
+                <NumberField label={label} unit="%" notANumber="ignore" onValueChange={set} {...field} />
               </SliderTile>
             );
           })}

@@ -214,12 +214,12 @@ test.each([
   localStorage.clear();
   let choice = 'false';
   const uploads = vi.fn(() => Response.json({}, { status: 415 }));
-  const askNetwork = window.fetch;
+  const realFetch = window.fetch;
   vi.spyOn(window, 'fetch').mockImplementation(async (input, options) => {
     const path = String(input).split('?')[0];
     if (path === '/api/user/preferences') return Response.json({ preferences: { privacy_cloud_sync: choice } });
     if (path === '/api/upload/by-hash') return Response.json({ found: false });
-    return path === '/api/upload' ? uploads() : askNetwork(input, options);
+    return path === '/api/upload' ? uploads() : realFetch(input, options);
   });
   const signInAs = async (userId: string) => {
     useSessionStore.getState().setSession(sampleSession(userId));

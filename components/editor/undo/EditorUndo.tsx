@@ -9,8 +9,8 @@ import { type EditorImageEntry, RESTORED_IMAGE_NAME, useEditorStore } from '@/st
 import { toast } from '@/stores/toast';
 import { isEditableText } from '../editable-text';
 import { toUrlEntry } from '../import/current-image';
-import { type ImageReplacer, useImagesOfGuest } from '../import/guest-images';
-import { usePageImagesInAccount } from '../import/page-images';
+import { type ImageReplacer, useGuestImageTransfer } from '../import/guest-images';
+import { usePageImageUpload } from '../import/page-images';
 import { EditorHistory, type EditorHistorySnapshot, renameImage, replaceImage, showsMaterial } from './editor-history';
 import { applyEditorHistorySnapshot, readEditorState } from './editor-state';
 
@@ -27,10 +27,10 @@ export function EditorUndo({ isActive, userId }: EditorUndoProps) {
   useUndoKeys(history, isActive);
   useDeletedMaterials(history);
   const replaceImage = useImageReplacer(history);
-  useImagesOfGuest(userId, replaceImage);
-  usePageImagesInAccount(userId);
-  useStoredMaterials(replaceImage);
-  useNamesOfRestored(history);
+  useGuestImageTransfer(userId, replaceImage);
+  usePageImageUpload(userId);
+  useStoredImageReplacement(replaceImage);
+  useRestoredImageNames(history);
   return null;
 }
 
@@ -98,7 +98,7 @@ function useImageReplacer(history: EditorHistory) {
 }
 
 /** The web edition shows some images before the account has stored them. Tools and exports need the account's ids. */
-function useStoredMaterials(replaceImage: ImageReplacer): void {
+function useStoredImageReplacement(replaceImage: ImageReplacer): void {
   useEffect(() => {
     const handleStored = ({ detail }: WindowEventMap[typeof MATERIAL_STORED_EVENT]) => {
       const { id, url, displayName, formerUrl } = detail;
@@ -111,7 +111,7 @@ function useStoredMaterials(replaceImage: ImageReplacer): void {
 }
 
 /** Gives restored images their original names back: exports and saved edits are named after their image. */
-function useNamesOfRestored(history: EditorHistory): void {
+function useRestoredImageNames(history: EditorHistory): void {
   const images = useEditorStore(({ uploadedImages }) => uploadedImages);
   useEffect(() => {
     const name = async (preview: string) => {

@@ -69,7 +69,7 @@ export class EditorHistory {
     return true;
   }
 
-  /** What was undone can still be redone. */
+  /** Replaces the current state. Undone states can still be redone. */
   replaceCurrent(snapshot: EditorHistorySnapshot): void {
     if (this.entries.length === 0) this.reset(snapshot);
     else this.entries[this.currentIndex] = cloneEditorHistorySnapshot(snapshot);

@@ -11,7 +11,7 @@ import {
   DropdownMenuTrigger,
   useStableCallback,
 } from '@/components/ui';
-import type { IconSetCell, IconSetCrop, UnreadIcon } from '@/lib/icon-set/crops';
+import type { IconSetCell, IconSetCrop, UnreadableIcon } from '@/lib/icon-set/crops';
 import type { IconSetGroup } from '@/lib/icon-set/groups';
 import type { IconSetItemEdit } from '@/lib/icon-set/icon-set-spec';
 import type { SetPreviewBusy } from '../export/export-choices';
@@ -23,7 +23,7 @@ import { PendingIconCell } from './PendingIconCells';
 import type { PendingIcon } from './pending-icons';
 import { getCheckState, type IconSelection, toggleIcons } from './selection';
 import { ToolbarButton } from './ToolbarButton';
-import { UnreadIconCell } from './UnreadIconCell';
+import { UnreadableIconCell } from './UnreadableIconCell';
 import { VirtualIconGrid } from './VirtualIconGrid';
 
 export interface ReplacedIcon {
@@ -34,7 +34,7 @@ export interface ReplacedIcon {
 export interface IconSetGroupedGridProps {
   readonly icons: readonly IconSetCrop[];
   /** Icons that can't be read. They have a place, but can't be selected and aren't counted. */
-  readonly unreadIcons: readonly UnreadIcon[];
+  readonly unreadableIcons: readonly UnreadableIcon[];
   /** May include icons that aren't shown here. */
   readonly selected: IconSelection;
   readonly onSelectionChange: (selected: IconSelection) => void;
@@ -55,11 +55,20 @@ export interface IconSetGroupedGridProps {
 
 /** The icons of a set in their groups, with the controls for selecting and grouping them. */
 export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSetGroupedGridProps) {
-  const { icons, unreadIcons, selected, onSelectionChange, groups, onGroupsChange, busy, toolbarTarget, pendingIcons } =
-    props;
+  const {
+    icons,
+    unreadableIcons,
+    selected,
+    onSelectionChange,
+    groups,
+    onGroupsChange,
+    busy,
+    toolbarTarget,
+    pendingIcons,
+  } = props;
   const t = useIconSetTexts();
   const [dialogGroup, setDialogGroup] = useState<IconSetGroup | 'new' | null>(null);
-  const sections = useMemo(() => listSections(icons, unreadIcons, groups), [icons, unreadIcons, groups]);
+  const sections = useMemo(() => listSections(icons, unreadableIcons, groups), [icons, unreadableIcons, groups]);
   const isExporting = busy === 'export';
   const hasSelection = selected.size > 0;
 
@@ -81,7 +90,7 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
     if ('state' in icon) return <PendingIconCell key={icon.index} icon={icon} />;
     if ('reason' in icon) {
       return (
-        <UnreadIconCell
+        <UnreadableIconCell
           key={icon.index}
           icon={icon}
           isReplaced={isReplaced(icon)}
@@ -155,7 +164,7 @@ export const IconSetGroupedGrid = memo(function IconSetGroupedGrid(props: IconSe
   );
 });
 
-type PlacedIcon = IconSetCrop | UnreadIcon;
+type PlacedIcon = IconSetCrop | UnreadableIcon;
 
 interface Section {
   readonly group: IconSetGroup | null;
@@ -166,10 +175,11 @@ interface Section {
 
 function listSections(
   icons: readonly IconSetCrop[],
-  unreadIcons: readonly UnreadIcon[],
+  unreadableIcons: readonly UnreadableIcon[],
   groups: readonly IconSetGroup[],
 ): Section[] {
-  const all: readonly PlacedIcon[] = unreadIcons.length > 0 ? [...icons, ...unreadIcons].sort(compareIndexes) : icons;
+  const all: readonly PlacedIcon[] =
+    unreadableIcons.length > 0 ? [...icons, ...unreadableIcons].sort(compareIndexes) : icons;
   const free = new Map(all.map((icon) => [icon.index, icon]));
   const createSection = (group: IconSetGroup | null, places: readonly PlacedIcon[]): Section => ({
     group,

@@ -33,8 +33,14 @@ export function listPendingIcons({ plan, sheets, isRunning, hasFailed }: Pending
     const index = start + place;
     if (finished.some((sheet) => index >= sheet.first && index < sheet.end)) return [];
     // Icons before `offset` are finished, but haven't reached this page yet.
-    const isNow = place < end;
-    const state = !isNow ? 'waiting' : hasFailed ? 'failed' : isRunning || plan.jobId ? 'working' : 'waiting';
+    const isUpToCurrentSheet = place < end;
+    const state = !isUpToCurrentSheet
+      ? 'waiting'
+      : hasFailed
+        ? 'failed'
+        : isRunning || plan.jobId
+          ? 'working'
+          : 'waiting';
     return { index, name, state, isFirst: place === offset };
   });
 }

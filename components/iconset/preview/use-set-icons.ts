@@ -8,7 +8,7 @@ import {
   type IconSetCell,
   type IconSetCrop,
   type IconSetCropSheet,
-  type UnreadIcon,
+  type UnreadableIcon,
 } from '@/lib/icon-set/crops';
 
 export interface SetIconsOptions {
@@ -24,13 +24,13 @@ export interface SetIcons {
   /** The icons with their current names, without deleted ones. */
   readonly icons: readonly IconSetCrop[];
   /** The icons whose latest image is unavailable. */
-  readonly unreadIcons: readonly UnreadIcon[];
+  readonly unreadableIcons: readonly UnreadableIcon[];
   readonly hasLoaded: boolean;
   /** Sheets whose icons haven't been loaded yet. */
   readonly arrivingSheets: readonly IconSetCropSheet[];
   /** Places of the icons that the last load has added to existing ones. */
   readonly newIcons: ReadonlySet<number>;
-  /** Set until the first load, or that of a retry, has ended. */
+  /** Set during the first load and during retries. */
   readonly isSplitting: boolean;
   readonly retry: () => void;
   /** Adds traced outlines to the icons that still have the image they were traced from. */
@@ -42,7 +42,7 @@ const describePlace = ({ sourceId, sourceIndex }: IconSetCell) => `${sourceId}:$
 /** Loads the individual icons of a set. Existing icons remain visible while new sheets are loading. */
 export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIconsOptions): SetIcons {
   const [crops, setCrops] = useState<readonly IconSetCrop[] | null>(null);
-  const [unread, setUnread] = useState<readonly UnreadIcon[]>([]);
+  const [unreadable, setUnreadable] = useState<readonly UnreadableIcon[]>([]);
   const [loadedSheets, setLoadedSheets] = useState<ReadonlySet<string>>(new Set());
   const [newIcons, setNewIcons] = useState<ReadonlySet<number>>(new Set());
   const [outlines, setOutlines] = useState<ReadonlyMap<Blob, string>>(new Map());
@@ -53,13 +53,13 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
   const reportLoaded = useStableCallback(onLoad);
   const load = useStableCallback(async (signal: AbortSignal) => {
     const wanted = sheets;
-    const show = ({ icons: read, unread: missing, pending }: SetPart) => {
+    const show = ({ icons: read, unreadable: missing, pending }: SetPart) => {
       const open = [...pending, ...missing.filter(({ canReload, hasOlderImage }) => canReload && !hasOlderImage)];
       const places = new Set(open.map(describePlace));
       // Icons that failed to load, or are still loading, keep their previous image.
       const kept = crops?.filter((crop) => places.has(describePlace(crop))) ?? [];
       const loaded = kept.length > 0 ? [...read, ...kept].sort((a, b) => a.index - b.index) : read;
-      setUnread(
+      setUnreadable(
         missing.map((icon) =>
           kept.some(({ index }) => index === icon.index) ? { ...icon, hasOlderImage: true } : icon,
         ),
@@ -74,16 +74,16 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
       reportLoaded(loaded);
     };
     try {
-      let unread: readonly UnreadIcon[] = [];
+      let unreadable: readonly UnreadableIcon[] = [];
       const icons = await readIconSetCrops(wanted, signal, {
         memory,
         expectedNamespace: toUserNamespace(userId),
-        onUnread: (missing) => {
-          unread = missing;
+        onUnreadable: (missing) => {
+          unreadable = missing;
         },
         onPart: (part) => part.icons.length > 0 && show(part),
       });
-      if (!signal.aborted) show({ icons, unread, pending: [] });
+      if (!signal.aborted) show({ icons, unreadable, pending: [] });
     } catch (failure) {
       if (!signal.aborted) onFailure(failure);
     } finally {
@@ -108,18 +108,18 @@ export function useSetIcons({ sheets, userId, memory, onLoad, onFailure }: SetIc
       }),
     [crops, sheets, outlines],
   );
-  const unreadIcons = useMemo(() => applyIconSetEdits(unread, sheets), [unread, sheets]);
+  const unreadableIcons = useMemo(() => applyIconSetEdits(unreadable, sheets), [unreadable, sheets]);
   const arrivingSheets = useMemo(() => sheets.filter(({ id }) => !loadedSheets.has(id)), [sheets, loadedSheets]);
   return {
     icons,
-    unreadIcons,
+    unreadableIcons,
     hasLoaded: crops !== null,
     arrivingSheets,
     newIcons,
     isSplitting,
     retry: () => {
       setIsSplitting(true);
-      setUnread([]);
+      setUnreadable([]);
       setAttempt(attempt + 1);
     },
     addOutlines: (traced) => setOutlines(new Map(traced.flatMap(({ png, svg }) => (svg ? [[png, svg] as const] : [])))),

@@ -66,9 +66,9 @@ export function IconSetWorkspace({
   const state = useStore(session.store);
   const { error: balanceError, isLoading: isBalanceLoading } = useCreditsStore();
   const [exportSlot, setExportSlot] = useState<HTMLElement | null>(null);
-  const [regenerated, setRegenerated] = useState<IconSetCell | null>(null);
-  const [renamed, setRenamed] = useState<IconSetSheet | null>(null);
-  const [deleted, setDeleted] = useState<IconSetCollection | null>(null);
+  const [regenerateTarget, setRegenerateTarget] = useState<IconSetCell | null>(null);
+  const [renameTarget, setRenameTarget] = useState<IconSetSheet | null>(null);
+  const [deleteTarget, setDeleteTarget] = useState<IconSetCollection | null>(null);
 
   const { selected } = state;
   const { brief, changeBrief, beginNewSet, model, balance } = generator;
@@ -76,7 +76,7 @@ export function IconSetWorkspace({
   const open = useStableCallback((set: IconSetSheet) => selectIconSet(session, set));
   const reuse = useStableCallback((set: IconSetSheet) => void generator.reuseIconSetBrief(set));
   const actions = useMemo(
-    () => ({ onSelect: open, onReuse: reuse, onRename: setRenamed, onDelete: setDeleted }),
+    () => ({ onSelect: open, onReuse: reuse, onRename: setRenameTarget, onDelete: setDeleteTarget }),
     [open, reuse],
   );
 
@@ -157,7 +157,7 @@ export function IconSetWorkspace({
             runner={runner}
             exportTarget={exportSlot}
             hideTitle={tabsInPreview || Boolean(headerTarget)}
-            onRegenerate={setRegenerated}
+            onRegenerate={setRegenerateTarget}
           />
         </div>
         {!sidebarTarget && sidebar}
@@ -165,26 +165,28 @@ export function IconSetWorkspace({
       {sidebarTarget && createPortal(sidebar, sidebarTarget)}
       <RegenerateIconDialog
         session={session}
-        target={regenerated}
+        target={regenerateTarget}
         model={model}
         balance={balance}
         onSignIn={onSignIn}
         onCredits={onCredits}
-        onClose={() => setRegenerated(null)}
+        onClose={() => setRegenerateTarget(null)}
       />
       <RenameMaterialDialog
-        open={renamed !== null}
-        onOpenChange={(isOpen) => !isOpen && setRenamed(null)}
-        currentName={renamed ? getSetName(renamed) : ''}
-        materialId={renamed?.id ?? ''}
+        open={renameTarget !== null}
+        onOpenChange={(isOpen) => !isOpen && setRenameTarget(null)}
+        currentName={renameTarget ? getSetName(renameTarget) : ''}
+        materialId={renameTarget?.id ?? ''}
         materialType="ai"
         maxLength={80}
         title={t.rename}
         onRename={async (name) => {
-          if (renamed) await renameIconSet(session, name, renamed, t);
+          if (renameTarget) await renameIconSet(session, name, renameTarget, t);
         }}
       />
-      {deleted && <DeleteSetDialog session={session} target={deleted} onClose={() => setDeleted(null)} />}
+      {deleteTarget && (
+        <DeleteSetDialog session={session} target={deleteTarget} onClose={() => setDeleteTarget(null)} />
+      )}
     </div>
   );
 }

@@ -8,7 +8,7 @@ import type { WorkspaceSession } from '@/client/iconset/workspace/session';
 import { ConfirmDialog } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
 import { formatCreditUnits } from '@/lib/billing/credit-units';
-import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
+import type { IconSetCell, UnreadableIcon } from '@/lib/icon-set/crops';
 import { pickIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { toast } from '@/stores/toast';
 import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
@@ -16,7 +16,7 @@ import { getModelPrice } from './brief';
 
 export interface RegenerateIconDialogProps {
   readonly session: WorkspaceSession;
-  readonly target: IconSetCell | UnreadIcon | null;
+  readonly target: IconSetCell | UnreadableIcon | null;
   /** The model selected in the form. Another one is used if it can't generate the icon's format. */
   readonly model: string | undefined;
   readonly balance: number | null;
@@ -30,7 +30,7 @@ export function RegenerateIconDialog({ target, ...props }: RegenerateIconDialogP
   return target && <Question {...props} target={target} />;
 }
 
-function Question(props: RegenerateIconDialogProps & { readonly target: IconSetCell | UnreadIcon }) {
+function Question(props: RegenerateIconDialogProps & { readonly target: IconSetCell | UnreadableIcon }) {
   const { session, target, model: wanted, balance, onClose } = props;
   const t = useIconSetTexts();
   const describe = useFailureText();

@@ -10,7 +10,7 @@ export interface PendingSet {
   readonly list: (sheets: readonly IconSetSheet[]) => readonly PendingIcon[];
 }
 
-/** The set that is being generated. It remains when its plan is done: the last sheet has yet to arrive. */
+/** Returns the set being generated, even after its plan has ended, because its last sheet arrives later. */
 export function usePendingIcons(
   { plan, running, error }: IconSetGeneration,
   { activeJobs, failedJobs, sheets }: Pick<WorkspaceState, 'activeJobs' | 'failedJobs' | 'sheets'>,

@@ -31,7 +31,7 @@ export interface SetGeneratorActions {
 }
 
 /** The description that a guest wrote before signing in to generate it. The user's workspace starts with it. */
-let briefOfGuest: IconSetBrief | null = null;
+let guestBrief: IconSetBrief | null = null;
 
 const briefBackup = new FormBackup<IconSetBrief>();
 
@@ -45,11 +45,11 @@ export function useSetGenerator(
   const { userId, store } = session;
   const { plan } = runner;
   const [brief, setBrief] = useState(
-    () => (userId && !plan && (briefOfGuest ?? briefBackup.find())) || createBrief(plan),
+    () => (userId && !plan && (guestBrief ?? briefBackup.find())) || createBrief(plan),
   );
   useFormBackup(briefBackup, () => brief);
   useEffect(() => {
-    if (userId) briefOfGuest = null;
+    if (userId) guestBrief = null;
   }, [userId]);
   // A set that was found after startup, or left by another tab, can be resumed: the form shows its description.
   const { recovered } = runner;
@@ -72,7 +72,7 @@ export function useSetGenerator(
 
   const startIconSetGeneration = () => {
     if (!userId) {
-      briefOfGuest = brief;
+      guestBrief = brief;
       return onSignIn();
     }
     if (areModelsLoading || runner.running || balance === null || sheetPrice === null) return;

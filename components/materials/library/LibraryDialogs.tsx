@@ -6,7 +6,7 @@ import type { LibraryActions } from './use-library-actions';
 /** The dialogs that open on top of the library. */
 export function LibraryDialogs({ actions }: { readonly actions: LibraryActions }) {
   const { deleteDialogOpen, isDeleting, selectedIds, closeDeleteDialog } = useMaterialsStore();
-  const { renamed } = actions;
+  const { itemToRename } = actions;
   return (
     <>
       <DeleteMaterialsDialog
@@ -23,13 +23,13 @@ export function LibraryDialogs({ actions }: { readonly actions: LibraryActions }
         isDeleting={isDeleting}
         onConfirm={actions.deleteSelectedMaterials}
       />
-      {renamed && (
+      {itemToRename && (
         <RenameMaterialDialog
           open={actions.isRenameOpen}
           onOpenChange={actions.setIsRenameOpen}
-          currentName={actions.nameOfRenamed}
-          materialId={renamed.id}
-          materialType={renamed.type}
+          currentName={actions.currentItemName}
+          materialId={itemToRename.id}
+          materialType={itemToRename.type}
           onRename={actions.rename}
         />
       )}

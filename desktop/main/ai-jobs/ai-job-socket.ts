@@ -17,7 +17,7 @@ export interface AIJobWebSocketOptions {
 const INITIAL_RECONNECT_DELAY_MS = 1000;
 const MAX_RECONNECT_DELAY_MS = 30_000;
 
-/** The operations for pages return the resulting state. The main window is told of each change. */
+/** The operations for pages return the resulting state. The main window is notified of each change. */
 export class DesktopAIJobWebSocket {
   readonly #options: AIJobWebSocketOptions;
   readonly #subscribedPredictionIds = new Set<string>();

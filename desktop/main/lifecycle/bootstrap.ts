@@ -81,7 +81,7 @@ export async function bootstrap(host: DesktopHost): Promise<void> {
   const wasClosedMeanwhile = host.canCleanupHiddenMainWindow;
   if ((shouldStartWithMainWindow() && !wasClosedMeanwhile) || host.pendingPaymentReturn) await openMainWindow(host);
   if (host.pendingPaymentReturn) notifyPaymentReturn(host, host.pendingPaymentReturn);
-  if (!getMainWindow(host) && !isEnding(host)) confirmVersion(host); // otherwise its page confirms it
+  if (!getMainWindow(host) && !isEnding(host)) confirmVersion(host); // a window's page confirms it otherwise
   updateService.startAutomaticChecks();
   startStoreMaintenance(store);
 }
@@ -121,7 +121,7 @@ async function prepareStore(host: DesktopHost): Promise<DesktopStore> {
   const storedBaseUrl = store.getRemoteApiBaseUrl();
   if (storedBaseUrl && storedBaseUrl !== normalizeBaseUrl(remoteApiBaseUrl)) store.clearAuth();
   store.setRemoteApiBaseUrl(remoteApiBaseUrl);
-  store.holdUnsavedWork(); // agents may change it before the user opens the editor
+  store.holdUnsavedWork(); // set aside because agents may replace it before the user opens the editor
   return store;
 }
 

@@ -85,7 +85,7 @@ export interface DesktopHost extends HostParts {
   // The server for agents on this machine
   mcpServer: LocalMcpServer | null;
   localMcpEndpoint: string | null;
-  /** The folder of its discovery file. */
+  /** The folder of the file from which agents read the URL of the server. */
   localMcpStateUserDataPath: string | null;
   mcpStartInFlight: boolean;
   /** Since the last successful start. */

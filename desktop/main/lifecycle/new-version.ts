@@ -1,5 +1,5 @@
-// How a version proves that it works: a new one to the version that tries it, and every version at each start. The
-// launcher gives up a version whose starts keep failing.
+// Reports whether the running version works: a new version to the previous one, which runs it on trial, and every
+// version to the launcher, which gives up a version whose starts keep failing.
 import { deletePendingInstall } from '../updater/install-record';
 import { sendTrialMessage } from '../updater/trial';
 import type { DesktopHost } from './host';
@@ -7,7 +7,7 @@ import type { DesktopHost } from './host';
 /** A start counts as successful after this time: a version that always fails sooner could never find an update. */
 const SUCCESS_DELAY_MS = 60_000;
 
-/** Reports to the version that tries this one, which takes a long silence for a hang. */
+/** Called after each step of the start: the previous version takes a long silence during a trial for a hang. */
 export function reportProgress({ installation }: DesktopHost): void {
   if (installation?.isOnTrial()) sendTrialMessage('under way');
 }

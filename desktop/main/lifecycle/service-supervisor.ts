@@ -1,4 +1,4 @@
-// Looks after what may get lost while the host runs for days: the tray and the server for agents.
+// Restores the tray and the server for agents, which may get lost while the host runs for days.
 
 import { isTrayDisabled, SERVICE_SUPERVISOR_INTERVAL_MS } from '../settings';
 import { type DesktopHost, isEnding } from './host';

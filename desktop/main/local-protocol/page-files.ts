@@ -13,8 +13,9 @@ const PAGES_FOLDER = '.desktop-renderer';
 export async function createPageFileResponse(request: Request, applicationFolder: string): Promise<Response> {
   const url = new URL(request.url);
   if (url.hostname !== RENDERER_HOST) return notFound();
-  const isFlightRequest = request.headers.get('rsc') === '1' || url.searchParams.has('_rsc');
-  const candidates = resolveCandidateAssetPaths(applicationFolder, url, isFlightRequest);
+  // Pages request the data of other pages with this header or parameter.
+  const isDataRequest = request.headers.get('rsc') === '1' || url.searchParams.has('_rsc');
+  const candidates = resolveCandidateAssetPaths(applicationFolder, url, isDataRequest);
   if (!candidates) return new Response('Invalid path', { status: 400 });
   for (const path of candidates) {
     const bytes = await readFile(path).catch(() => null);
@@ -29,14 +30,14 @@ export async function createPageFileResponse(request: Request, applicationFolder
 export function resolveCandidateAssetPaths(
   applicationFolder: string,
   url: URL,
-  isFlightRequest: boolean,
+  isDataRequest: boolean,
 ): string[] | null {
   const path = decodePath(url.pathname)?.replace(/^\//, '');
   if (path === undefined) return null;
   const candidates = new Set<string>();
   for (const root of [applicationFolder, dirname(applicationFolder)]) {
     const pages = join(root, PAGES_FOLDER);
-    for (const name of namePageFiles(path, isFlightRequest)) {
+    for (const name of namePageFiles(path, isDataRequest)) {
       if (pathInside(pages, name)) candidates.add(join(pages, name));
     }
     const publicFiles = join(root, 'public');
@@ -47,9 +48,9 @@ export function resolveCandidateAssetPaths(
 }
 
 /** Each route is a folder that holds the page as `index.html` and its data as `index.txt`. */
-function namePageFiles(path: string, isFlightRequest: boolean): string[] {
+function namePageFiles(path: string, isDataRequest: boolean): string[] {
   if (path === '') return ['index.html'];
-  if (path.endsWith('/') || extname(path) === '') return [join(path, isFlightRequest ? 'index.txt' : 'index.html')];
+  if (path.endsWith('/') || extname(path) === '') return [join(path, isDataRequest ? 'index.txt' : 'index.html')];
   if (path.endsWith('.txt')) return [path, join(path.slice(0, -'.txt'.length), 'index.txt')];
   return [path];
 }

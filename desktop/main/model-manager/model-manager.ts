@@ -148,20 +148,20 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
 
   private async ensureFile(file: OnDeviceModelFile, completedBytes: number): Promise<void> {
     const { id: modelId, version } = this.manifest;
-    const about = { modelId, version, fileId: file.id, bytes: file.bytes };
+    const fileDetails = { modelId, version, fileId: file.id, bytes: file.bytes };
     const path = this.getFilePath(file);
     const getValidationTime = startTimer();
     if (await this.validateFile(path, file)) {
-      this.emitDiagnostic('info', 'cache_hit', { ...about, validationMs: getValidationTime() });
+      this.emitDiagnostic('info', 'cache_hit', { ...fileDetails, validationMs: getValidationTime() });
       this.emitProgress(file, completedBytes + file.bytes, file.bytes);
       return;
     }
-    this.emitDiagnostic('info', 'download_started', { ...about, validationMs: getValidationTime() });
+    this.emitDiagnostic('info', 'download_started', { ...fileDetails, validationMs: getValidationTime() });
     const getDuration = startTimer();
     await rm(path, { recursive: true, force: true });
     this.verifiedFiles.delete(path);
     await this.downloadFile(file, completedBytes);
-    this.emitDiagnostic('info', 'download_completed', { ...about, durationMs: getDuration() });
+    this.emitDiagnostic('info', 'download_completed', { ...fileDetails, durationMs: getDuration() });
   }
 
   private emitDiagnostic(
@@ -289,8 +289,8 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
   private emitProgress(file: OnDeviceModelFile, downloadedBytes: number, fileDownloadedBytes: number): void {
     const { id: modelId, version, totalBytes } = this.manifest;
     const { id: fileId, name: fileName, bytes: fileBytes } = file;
-    const about = { modelId, version, fileId, fileName };
-    this.emit('progress', { ...about, downloadedBytes, totalBytes, fileDownloadedBytes, fileBytes });
+    const fileDetails = { modelId, version, fileId, fileName };
+    this.emit('progress', { ...fileDetails, downloadedBytes, totalBytes, fileDownloadedBytes, fileBytes });
   }
 
   private assertKnownModel(modelId: string): void {

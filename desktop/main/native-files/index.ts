@@ -147,8 +147,8 @@ export class NativeFileService {
       createDesktopExportFilterContext(path, selectedPresets),
       findMissedPresets(path, selectedPresets),
     ]);
-    const isStray = presetsWithoutProject.length > 0;
-    return { canceled: false, path, filterContext, ...(isStray && { presetsWithoutProject }) };
+    const hasWarning = presetsWithoutProject.length > 0;
+    return { canceled: false, path, filterContext, ...(hasWarning && { presetsWithoutProject }) };
   }
 
   /** Whether `chooseExportDirectory` has returned the folder in this run. */

@@ -44,7 +44,7 @@ export function readManifestIcons(manifest: string | null) {
     icon: read(app, 'icon'),
     roundIcon: read(app, 'roundIcon'),
     /** The icons of activities, which launchers prefer to the app's icon. */
-    ofActivities: tags.flatMap((tag) => (tag === app ? [] : (read(tag, 'icon') ?? []))),
+    activityIcons: tags.flatMap((tag) => (tag === app ? [] : (read(tag, 'icon') ?? []))),
   };
 }
 

@@ -29,10 +29,10 @@ export async function keepNamedDrawables(project: ProjectFolder, paths: readonly
   return { moves, renamed };
 }
 
-/** Finds the drawables named in the XML files of the matching folders; with `sign`, only in files that contain it. */
-async function findDrawables(project: ProjectFolder, resources: string, folders: RegExp, sign = '') {
-  const fitting = (await readResources(project, resources, folders)).filter((text) => text.includes(sign));
-  return new Set(fitting.join().match(/(?<=@drawable\/)\w+/g));
+/** Finds the drawables named in the XML files of the matching folders, or only in files with the `requiredText`. */
+async function findDrawables(project: ProjectFolder, resources: string, folders: RegExp, requiredText = '') {
+  const matching = (await readResources(project, resources, folders)).filter((text) => text.includes(requiredText));
+  return new Set(matching.join().match(/(?<=@drawable\/)\w+/g));
 }
 
 /** Reads the XML files in the matching folders. */

@@ -4,7 +4,7 @@ import { isShownAsBitmap } from './android-bitmaps';
 import { anyTrue, type ProjectFolder } from './folder';
 import type { ProjectAdaptation } from './project-adaptation';
 
-const USUAL_ICONS = { icon: '@mipmap/ic_launcher', roundIcon: '@mipmap/ic_launcher_round', ofActivities: [] };
+const USUAL_ICONS = { icon: '@mipmap/ic_launcher', roundIcon: '@mipmap/ic_launcher_round', activityIcons: [] };
 const LAUNCHER_ICON = /^((?:.*\/)?)res\/mipmap(-[^/]+)\/(ic_launcher(?:_round)?)(\.\w+)$/;
 const LAYER = /^ic_launcher_(background|foreground|monochrome)\./;
 /** Doesn't match the layers of an icon: an icon can't be its own layer. */
@@ -22,11 +22,11 @@ export async function adaptToAndroidManifests(
   for (const app of new Set(paths.flatMap((path) => LAUNCHER_ICON.exec(path)?.[1] ?? []))) {
     const manifest = `${app}AndroidManifest.xml`;
     const icons = readManifestIcons(await project.readText(manifest));
-    const { icon = '', roundIcon = USUAL_ICONS.roundIcon, ofActivities } = icons ?? USUAL_ICONS;
-    const isFollowed =
+    const { icon = '', roundIcon = USUAL_ICONS.roundIcon, activityIcons } = icons ?? USUAL_ICONS;
+    const showsOnlyExportedIcons =
       [icon, roundIcon].every((reference) => RESOURCE.test(reference)) &&
-      ofActivities.every((reference) => reference === icon || reference === roundIcon);
-    if (!isFollowed) obstacles.push(manifest);
+      activityIcons.every((reference) => reference === icon || reference === roundIcon);
+    if (!showsOnlyExportedIcons) obstacles.push(manifest);
     for (const path of paths) {
       const [, appFolder, density, name = '', ending] = LAUNCHER_ICON.exec(path) ?? [];
       if (appFolder !== app) continue;
@@ -35,10 +35,10 @@ export async function adaptToAndroidManifests(
         kept.push(path);
         continue;
       }
-      const [, type, ownName] = RESOURCE.exec(name === 'ic_launcher' ? icon : roundIcon) ?? ['', 'mipmap', name];
-      moves.set(path, `${app}res/${type}${density}/${ownName}${ending}`);
+      const [, type, resourceName] = RESOURCE.exec(name === 'ic_launcher' ? icon : roundIcon) ?? ['', 'mipmap', name];
+      moves.set(path, `${app}res/${type}${density}/${resourceName}${ending}`);
       const isAdaptive = ending === '.xml';
-      if (isAdaptive && (await isShownAsBitmap(project, `${app}res/`, `@${type}/${ownName}`))) kept.push(path);
+      if (isAdaptive && (await isShownAsBitmap(project, `${app}res/`, `@${type}/${resourceName}`))) kept.push(path);
     }
     obstacles.push(...(await findVariants(project, app, icon)));
     chosenApps.push(...(await findChosenModule(project, app)));

@@ -41,15 +41,15 @@ async function joinWithPresent(file: PlacedFile, newPaths: ReadonlySet<string>) 
   const images = listed.filter(({ filename }) => isNew(String(filename)));
   if (images.length === 0) return null;
   // If the user has chosen only some of the sizes, only those are replaced.
-  const getPlace = images.length === listed.length ? getAppleSystem : getSlot;
-  const places = new Set(images.map(getPlace));
+  const getKey = images.length === listed.length ? getAppleSystem : getSlot;
+  const replacedKeys = new Set(images.map(getKey));
   const kept: ListedImage[] = [];
   const dropped = new Set<string>();
   const present = await new ProjectFolder(folder).readText(basename(file.path));
   for (const image of readListedImages(present ?? '')) {
     const name = getFileName(image);
     if (name === null || !(isNew(name) || (await isFile(join(folder, name))))) continue;
-    if (!places.has(getPlace(image))) kept.push(image);
+    if (!replacedKeys.has(getKey(image))) kept.push(image);
     else if (!isNew(name)) dropped.add(name);
   }
   for (const image of kept) dropped.delete(String(image.filename)); // one file can serve two systems

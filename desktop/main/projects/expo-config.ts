@@ -77,7 +77,7 @@ async function findObstacles(
   if (present.length === 0) return [];
   const text = texts.join();
   const further = FURTHER_ICONS.map((keys) => findFile(config, keys)).filter((path) => path !== undefined);
-  const isFollowed =
+  const showsOnlyExportedIcons =
     places.slice(0, NEEDED).every((place) => text.includes(place)) &&
     further.every((path) => places.includes(path)) &&
     !LAYERED_ICON.test(text);
@@ -85,7 +85,7 @@ async function findObstacles(
   const others = [findFile(config, ['web', 'favicon']) ?? [], GENERATED].flat().map(async (old) => {
     return !isNew(old) && (await project.exists(old)) ? [old] : [];
   });
-  return [...(isFollowed ? [] : present.slice(0, 1)), ...(await Promise.all(others)).flat()];
+  return [...(showsOnlyExportedIcons ? [] : present.slice(0, 1)), ...(await Promise.all(others)).flat()];
 }
 
 /** Returns the path that the config names under these keys, if it is inside the project. */

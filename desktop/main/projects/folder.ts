@@ -5,7 +5,7 @@ import { isRecord } from '@/lib/utils/records';
 import { type FileLimit, readWholeFile } from '../image-import/image-validator';
 import { TaskLimiter } from '../task-limiter';
 
-/** Neither icons nor the files that refer to them are longer. */
+/** Icons, and the files that refer to them, are never longer. */
 const FILE_LIMIT: FileLimit = { maxBytes: 2 ** 24, refusal: 'too-long' };
 /** Files name their icons near the beginning. Searching many megabytes would block the application. */
 const MAX_TEXT_BYTES = 2 ** 20;

@@ -57,10 +57,10 @@ export const findWholeProject = async (folder: string): Promise<string | null> =
 async function findPathRewrites(
   folder: ProjectFolder,
   preset: string,
-  { signs, partFolder = '', androidApp }: PlatformProject,
+  { markers, partFolder = '', androidApp }: PlatformProject,
   hasPart: boolean,
 ): Promise<Readonly<Record<string, string>>> {
-  if (signs === 'xcode') {
+  if (markers === 'xcode') {
     return createNativeApplePathRewrites(folder, getPlatform(preset)?.appIconSets?.mac ? 'mac' : 'phone');
   }
   const isWhole = partFolder !== '' && !hasPart;

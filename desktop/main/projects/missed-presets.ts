@@ -66,7 +66,7 @@ export async function findPresetsWithoutProject(
   const folder = new ProjectFolder(resolve(outputDirectory));
   const platforms = Array.from(new Set(selectedPresets), (preset) => getPlatform(preset) ?? []).flat();
   const shown = await Promise.all(platforms.map((platform) => showsIconsOf(folder, platform)));
-  const wholeApps = platforms.filter(({ project }, index) => shown[index] && project && project.signs !== 'xcode');
+  const wholeApps = platforms.filter(({ project }, index) => shown[index] && project && project.markers !== 'xcode');
   const missing = platforms.map(async (platform, index) => {
     return shown[index] || (await isPartOfAny(folder, platform, wholeApps)) ? [] : [platform.preset.name];
   });
@@ -74,7 +74,7 @@ export async function findPresetsWithoutProject(
 }
 
 function isPartOfAny(folder: ProjectFolder, { project, appIconSets }: Platform, wholeApps: readonly Platform[]) {
-  if (project?.signs !== 'xcode') return false;
+  if (project?.markers !== 'xcode') return false;
   const iconSets = wholeApps.flatMap(({ appIconSets: { ios, iphone, mac } = {} }) =>
     appIconSets?.mac ? (mac ?? []) : (ios ?? iphone ?? []),
   );

@@ -632,9 +632,9 @@ test('reports which of several apps got the icon, and can export into the folder
   folder = join(project, 'rider');
   expect(await exportForAgent('android')).not.toHaveProperty('chosenApps');
   folder = join(project, 'Hawk');
-  const ofHawk = await exportForAgent('ios');
-  expect(ofHawk).toMatchObject({ obstacles: ['Hawk.icon'] });
-  expect(ofHawk).not.toHaveProperty('chosenApps');
+  const hawkExport = await exportForAgent('ios');
+  expect(hawkExport).toMatchObject({ obstacles: ['Hawk.icon'] });
+  expect(hawkExport).not.toHaveProperty('chosenApps');
   folder = project;
   rmSync(join(folder, 'Kite/Others.xcassets'), { recursive: true });
   expect(existsSync(join(folder, 'rider/src/main/res/mipmap-hdpi/rider.png'))).toBe(true);

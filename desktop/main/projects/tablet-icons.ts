@@ -23,8 +23,8 @@ export async function keepTabletIcons(exported: readonly PlacedFile[]): Promise<
     for (const image of images.filter(isForPhones)) {
       if (image.filename !== filename) files.delete(join(folder, String(image.filename)));
     }
-    const ofOthers = images.filter((image) => !isForPhones(image));
-    const contents = formatContentsJson([{ filename, idiom: 'universal', platform: 'ios', size }, ...ofOthers]);
+    const otherImages = images.filter((image) => !isForPhones(image));
+    const contents = formatContentsJson([{ filename, idiom: 'universal', platform: 'ios', size }, ...otherImages]);
     files.set(list.path, { ...list, data: Buffer.from(contents) });
   }
   return [...files.values()];

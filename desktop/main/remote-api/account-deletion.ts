@@ -30,7 +30,7 @@ export class AccountDeletion {
     this.#isRunning = true;
     try {
       const result = await send(request).catch((error: unknown) => ({ status: 0, error }));
-      // If the account is gone, the service refuses this request, and `endRefused` signs the user out.
+      // If the account is gone, the service refuses this request, and `handleRefusal` signs the user out.
       const accountCheck =
         result.status > 0 && result.status < 500 ? null : await send(toAccountCheck(request)).catch(() => null);
       if (!this.#isPendingFor(owner)) return createConfirmation(request);
@@ -46,8 +46,8 @@ export class AccountDeletion {
     }
   }
 
-  /** Returns whether the session was refused because the account was deleted, as requested on this device. */
-  endRefused(refusal: string): boolean {
+  /** Completes a pending deletion if the refusal shows that the account is gone, and returns whether it has. */
+  handleRefusal(refusal: string): boolean {
     const owner = this.#store.getActiveNamespace();
     if (!/user no longer exists/i.test(refusal) || !this.#isPendingFor(owner)) return false;
     this.#end(owner);

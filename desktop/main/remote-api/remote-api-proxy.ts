@@ -242,7 +242,7 @@ export class DesktopRemoteApiProxy {
 
   /** Called when the service has signed this device out. */
   handleAuthRevoked(message = ''): void {
-    if (!this.#isSignedIn() || this.#deletion.endRefused(message)) return;
+    if (!this.#isSignedIn() || this.#deletion.handleRefusal(message)) return;
     this.#endSignIn('desktop-auth-revoked');
     this.#options.notifyAuthStatusChanged?.();
     this.#options.notifyAuthRevoked?.(createAuthRevokedNotice(message));

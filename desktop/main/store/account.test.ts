@@ -190,7 +190,7 @@ describe('the cookie jar', () => {
     ['theme=1; Max-Age=10, app.Session_token=1; Max-Age=20', 20_000],
     ['theme=1; Max-Age=10', 10_000],
     ['theme=1', null],
-  ])('knows when the session of %j ends', (header, end) => {
+  ])('returns the end of the session for the cookies %j', (header, end) => {
     vi.useFakeTimers({ now: 0 });
     store.mergeRemoteSetCookieHeaders([header], BASE_URL);
     expect(store.getRemoteSessionExpiresAt()).toBe(end);

@@ -57,7 +57,7 @@ export class CookieJar {
 
   /** Stores the cookies from a response's `Set-Cookie` headers. */
   merge(headers: readonly string[], defaultDomain: string): void {
-    const cookies = new Map(this.#living().map((cookie) => [identify(cookie), cookie]));
+    const cookies = new Map(this.#listUnexpired().map((cookie) => [identify(cookie), cookie]));
     for (const raw of headers.flatMap(splitSetCookieHeader)) {
       const cookie = parseSetCookie(raw, defaultDomain);
       if (!cookie) continue;
@@ -69,10 +69,10 @@ export class CookieJar {
 
   /** Returns false when every given cookie has expired, which empties the jar. */
   replace(cookies: readonly StoredCookie[]): boolean {
-    const living = cookies.filter((cookie) => !isCookieExpired(cookie));
-    if (living.length > 0) this.#store(living);
+    const unexpired = cookies.filter((cookie) => !isCookieExpired(cookie));
+    if (unexpired.length > 0) this.#store(unexpired);
     else this.clear();
-    return living.length > 0;
+    return unexpired.length > 0;
   }
 
   clear(): void {
@@ -81,7 +81,7 @@ export class CookieJar {
 
   header(): string | null {
     return (
-      this.#living()
+      this.#listUnexpired()
         .map(({ name, value }) => `${name}=${value}`)
         .join('; ') || null
     );
@@ -89,13 +89,13 @@ export class CookieJar {
 
   /** The earliest expiry time among the session cookies, or among all cookies when none has "session" in its name. */
   sessionExpiresAt(): number | null {
-    const living = this.#living();
-    const session = living.filter(({ name }) => name.toLowerCase().includes('session'));
-    const ends = (session.length > 0 ? session : living).flatMap(({ expiresAt }) => expiresAt ?? []);
+    const unexpired = this.#listUnexpired();
+    const session = unexpired.filter(({ name }) => name.toLowerCase().includes('session'));
+    const ends = (session.length > 0 ? session : unexpired).flatMap(({ expiresAt }) => expiresAt ?? []);
     return ends.length > 0 ? Math.min(...ends) : null;
   }
 
-  #living(): StoredCookie[] {
+  #listUnexpired(): StoredCookie[] {
     return this.list().filter((cookie) => !isCookieExpired(cookie));
   }
 

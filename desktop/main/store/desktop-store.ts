@@ -569,6 +569,7 @@ export class DesktopStore {
     }
   }
 
+  /** Sets the editor's work aside, so that an empty editor may replace it. */
   holdEditorSnapshot(namespace = this.getActiveNamespace()): void {
     atomically(this.db, () => {
       this.#parts.ownerRecords.holdEditorSnapshot(namespace);

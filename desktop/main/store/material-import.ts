@@ -81,7 +81,7 @@ export class MaterialImport {
 
   /** Refuses the cloud's copy of an image that was deleted here before the response to its upload arrived. */
   #assertNotDeleted(hash: string, { remoteId, remoteKind = null, createdAt, namespace }: MaterialImportOptions): void {
-    if (!remoteId || !createdAt || !this.#uploads.isOfDeleted(hash, createdAt, namespace)) return;
+    if (!remoteId || !createdAt || !this.#uploads.isFromDeletedImage(hash, createdAt, namespace)) return;
     this.#jobs.record({ kind: 'material-delete', remoteId, payload: { remoteKind } }, namespace);
     throw new Error('Desktop material was deleted');
   }
@@ -99,7 +99,7 @@ export class MaterialImport {
     const sql = this.#sql();
     const known =
       (remoteId && sql.findRemote.get(namespace, remoteId)) ||
-      sql.findAlike.get(namespace, file.hash, kind ?? 'uploaded', Number(options.reuse ?? 0));
+      sql.findByHash.get(namespace, file.hash, kind ?? 'uploaded', Number(options.reuse ?? 0));
     const values = {
       ...file,
       id: known ? known.id : generateId('mat'),
@@ -137,7 +137,7 @@ function prepareStatements(db: Connection) {
       'SELECT id FROM materials WHERE namespace = ? AND remote_id = ?',
     ),
     // Images whose record was restored by a repair have no name, and may be of any kind.
-    findAlike: db.prepare<[string, string, string, number], { id: string }>(`
+    findByHash: db.prepare<[string, string, string, number], { id: string }>(`
       SELECT id FROM materials
       WHERE namespace = ? AND hash = ? AND (kind = ? OR original_name IS NULL) AND (remote_id IS NULL OR ?)
       ORDER BY remote_id`),

@@ -12,9 +12,7 @@ import { parseStored } from './stored-json';
 
 const snapshotKey = (namespace: StorageNamespace) => `desktop_current_editor_snapshot:${namespace}`;
 const heldSnapshotKey = (namespace: StorageNamespace) => `desktop_held_editor_snapshot:${namespace}`;
-/**
- * Kept apart from the newest one because earlier versions know only that one. They may run again after a failed update.
- */
+/** A separate key because earlier versions, which run again after a failed update, read only the newest snapshot. */
 const olderHeldSnapshotsKey = (namespace: StorageNamespace) => `desktop_older_held_editor_snapshots:${namespace}`;
 const syncStateKey = (namespace: StorageNamespace) => `desktop_sync_state:${namespace}`;
 

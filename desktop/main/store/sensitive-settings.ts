@@ -60,7 +60,7 @@ export function shouldMigrateSensitiveValue(stored: string | null, host: Secrets
 }
 
 /** Returns true for a text that this run should be able to decrypt. */
-const isOfThisRun = (stored: string | null, host: SecretsHost): boolean =>
+const isDecryptable = (stored: string | null, host: SecretsHost): boolean =>
   stored?.startsWith('safe:') === true && getSensitiveStorageKind(host) !== 'development';
 
 export class SensitiveSettings {
@@ -113,7 +113,7 @@ export class SensitiveSettings {
   #read(key: string, stored: string | null): string | null {
     try {
       const value = deserializeSensitive(stored, this.#host);
-      if (value === null && isOfThisRun(stored, this.#host)) this.#forgetLost(key);
+      if (value === null && isDecryptable(stored, this.#host)) this.#forgetLost(key);
       return value;
     } catch (error) {
       this.#sensitiveSettingRetryAfter.set(key, now() + RETRY_DELAY_MS);

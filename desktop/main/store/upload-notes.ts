@@ -53,7 +53,7 @@ export class UploadNotes {
   }
 
   /** Returns true for a cloud image from the upload of a deleted one. Identical images of other times don't count. */
-  isOfDeleted(hash: string, createdAt: number, namespace: StorageNamespace): boolean {
+  isFromDeletedImage(hash: string, createdAt: number, namespace: StorageNamespace): boolean {
     const { uploads, isDeleted } = this.#read(hash, namespace);
     return (
       isDeleted &&

@@ -70,13 +70,13 @@ function createClient(options: Partial<UpdateClientOptions> = {}) {
     const { download } = await client.check();
     await download;
   };
-  return { client, shell, told: reported, update };
+  return { client, shell, reported, update };
 }
 
 test('installs a new version beside the running one, and restarts once the application has quit', async () => {
   const { folder, signingKey } = installed;
   await publishTestRelease(feed, '1.1.0', signingKey);
-  const { client, shell, told: reported, update } = createClient();
+  const { client, shell, reported, update } = createClient();
   await update();
   expect(reported).toEqual(['checking', 'available 1.1.0', 'loaded', 'downloaded 1.1.0']);
   expect([readCurrentRelease(folder), listVersions(folder)]).toEqual(['1.0.0', ['1.0.0', '1.1.0']]);
@@ -152,7 +152,7 @@ test('downloads only a file for this processor', async () => {
   const [file] = release.files;
   const foreign = { ...file, arch: 'mips', path: 'Glimbra-for-others.tar.gz' };
   offer(foreign);
-  const { told: reported, update } = createClient();
+  const { reported, update } = createClient();
   await update();
   offer(foreign, file);
   await update();
@@ -225,7 +225,7 @@ test.each<[what: string, causeFailure: () => unknown, message: string | RegExp]>
 ])('after %s, the old version stays, and the next check works', async (_what, causeFailure, message) => {
   await sign();
   await causeFailure();
-  const { client, told: reported, update } = createClient();
+  const { client, reported, update } = createClient();
   await expect(update()).rejects.toThrow(message);
   expect(reported.at(-1)).toBe(message);
   expect([readCurrentRelease(installed.folder), listVersions(installed.folder)]).toEqual(['1.0.0', ['1.0.0']]);
@@ -244,7 +244,7 @@ test.each([
   ['1.1.0-beta.1', 'beta', 'available 1.1.0-beta.1'],
 ])('when version %s is offered in the channel %s, reports "%s"', async (version, channel, expected) => {
   await sign(version);
-  const { told: reported, client } = createClient({ channel, autoDownload: false });
+  const { reported, client } = createClient({ channel, autoDownload: false });
   await client.check();
   expect(reported).toEqual(['checking', expected]);
 });

@@ -68,7 +68,7 @@ test('only the message of an error in a handler reaches the page', async () => {
   expect(messages).toEqual(['Exactly this text', '', 'no error object', 'Nothing answers calls on "unanswered".']);
 });
 
-test('a handler knows the calling page, and a page receives only its own events', async () => {
+test('a handler receives the calling page, and a page receives only its own events', async () => {
   running.shell.messaging.handle('who', ({ page, window }) => {
     page.send('event', `for ${page.id}`);
     return page.id === window.page.id && page.id;

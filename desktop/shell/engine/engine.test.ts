@@ -37,7 +37,7 @@ function openWithoutPage(endsAfterMs: number, { isClosed = false } = {}) {
   const options = { profileFolder: '', startUrl: '', size: { width: 1, height: 1 }, isHidden: true };
   return openEngine(services, {
     ...options,
-    looks: { title: '', icon: '' },
+    appearance: { title: '', icon: '' },
     abortSignal: new AbortController().signal,
   });
 }

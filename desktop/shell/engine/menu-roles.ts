@@ -7,7 +7,7 @@ import type { PageTarget } from './page-navigation';
 import { X11 } from './x11';
 
 /** The window in which an item was chosen. */
-export interface MenuPlace {
+export interface MenuContext {
   readonly window: ShellWindow;
   /** Null while the window has no engine. */
   readonly target: PageTarget | null;
@@ -16,7 +16,7 @@ export interface MenuPlace {
 interface StandardItem {
   readonly label: string;
   readonly shortcut: string;
-  readonly run: (place: MenuPlace) => Promise<void>;
+  readonly run: (context: MenuContext) => Promise<void>;
   /** Set when the item works only through the window system. */
   readonly needsNativeWindow?: true;
 }
@@ -34,16 +34,16 @@ function keyItem(label: string, shortcut: string): StandardItem {
     windowsVirtualKeyCode: letter.charCodeAt(0),
     modifiers: CONTROL | (shift ? SHIFT : 0),
   };
-  const run = async ({ target }: MenuPlace) => {
+  const run = async ({ target }: MenuContext) => {
     await target?.session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...press });
     await target?.session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...press });
   };
   return { label, shortcut, run };
 }
 
-/** Presses the keys through the X server: the engine zooms only for real key presses. `keyCode` fits all keyboards. */
+/** Presses the keys through the X server: the engine zooms only for real ones. `keyCode` is the same in all layouts. */
 function zoomItem(label: string, shortcut: string, keyCode: number): StandardItem {
-  const run = async ({ window }: MenuPlace) => {
+  const run = async ({ window }: MenuContext) => {
     const id = nativeWindowId(window);
     const x11 = id === null ? null : await X11.connect();
     if (id !== null) x11?.pressWithControl(id, keyCode);
@@ -52,7 +52,7 @@ function zoomItem(label: string, shortcut: string, keyCode: number): StandardIte
   return { label, shortcut, run, needsNativeWindow: true };
 }
 
-async function toggleFullScreen({ target }: MenuPlace): Promise<void> {
+async function toggleFullScreen({ target }: MenuContext): Promise<void> {
   if (!target) return;
   const { windowId, bounds } = await target.browser.send('Browser.getWindowForTarget', { targetId: target.id });
   const windowState = bounds.windowState === 'fullscreen' ? 'normal' : 'fullscreen';

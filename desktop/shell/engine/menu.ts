@@ -4,7 +4,7 @@ import { nativeWindowId } from '../native-id';
 import type { KeyPress, Menu, MenuEntry, Shortcut } from '../page/protocol';
 import { isShortcut, parseShortcut } from '../page/shortcut';
 import type { MenuItem, ShellWindow } from '../types';
-import { type MenuPlace, STANDARD_ITEMS } from './menu-roles';
+import { type MenuContext, STANDARD_ITEMS } from './menu-roles';
 
 /** An item that the user can choose: neither a separator nor a submenu. */
 type Choice = Exclude<MenuItem, { readonly type: 'separator' } | { readonly submenu: unknown }>;
@@ -20,9 +20,9 @@ function shortcutOf(item: Choice): Shortcut | null {
   return item.shortcut && item.click && item.enabled !== false ? parseShortcut(item.shortcut) : null;
 }
 
-function run(item: Choice, place: MenuPlace): void {
+function run(item: Choice, context: MenuContext): void {
   if ('role' in item)
-    STANDARD_ITEMS[item.role]?.run(place).catch(() => {}); // the window has just closed
+    STANDARD_ITEMS[item.role]?.run(context).catch(() => {}); // the window has just closed
   else if (item.enabled !== false) item.click?.();
 }
 
@@ -41,19 +41,19 @@ export class ApplicationMenu {
   }
 
   /** Returns false when no item has this shortcut. */
-  press(press: KeyPress, place: MenuPlace): boolean {
+  press(press: KeyPress, context: MenuContext): boolean {
     const item = this.#choices.find((choice) => {
       const shortcut = shortcutOf(choice);
       return shortcut !== null && isShortcut(press, shortcut);
     });
     // Deferred, because the page is blocked until this method returns.
-    if (item && !press.isAutoRepeat) setImmediate(() => run(item, place));
+    if (item && !press.isAutoRepeat) setImmediate(() => run(item, context));
     return item !== undefined;
   }
 
-  choose(id: number, place: MenuPlace): void {
+  choose(id: number, context: MenuContext): void {
     const item = this.#choices[id];
-    if (item) run(item, place);
+    if (item) run(item, context);
   }
 
   /** The menus that a page in this window draws. */

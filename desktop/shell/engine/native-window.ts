@@ -10,7 +10,7 @@ export interface NativeWindow {
   readonly id: number;
 }
 
-export interface WindowLooks {
+export interface WindowAppearance {
   readonly title: string;
   /** Path of a PNG file. */
   readonly icon?: string;
@@ -22,19 +22,19 @@ const ICON_SIZE = { width: 128, height: 128 };
 export async function findNativeWindow(
   browser: Browser,
   connecting: Promise<X11 | null>,
-  looks: WindowLooks,
+  appearance: WindowAppearance,
 ): Promise<NativeWindow | null> {
   const x11 = await connecting;
   if (!x11) return null;
   browser.exited.then(() => x11.disconnect());
   const id = await x11.awaitWindow(browser.processId, PAGE_HOST);
   if (id === null) return null;
-  setTitleAndIcon(x11, id, looks).catch(() => {}); // the browser has just ended
+  setTitleAndIcon(x11, id, appearance).catch(() => {}); // the browser has just ended
   return { x11, id };
 }
 
 /** Without this, the browser shows a URL until the page has a title, and one tiny icon for all sizes. */
-async function setTitleAndIcon(x11: X11, window: number, { title, icon = '' }: WindowLooks): Promise<void> {
+async function setTitleAndIcon(x11: X11, window: number, { title, icon = '' }: WindowAppearance): Promise<void> {
   const titleProperty = { name: '_NET_WM_NAME', type: 'UTF8_STRING', bits: 8, value: Buffer.from(title) } as const;
   await x11.correct(window, { ...titleProperty, isWrong: (current) => current.includes(PAGE_HOST) });
 

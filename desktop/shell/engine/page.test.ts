@@ -169,8 +169,8 @@ test('a page that has crashed too often to be reloaded can still be restarted by
     new Promise<void>((done) => {
       page.once(event, () => done());
     });
-  for (const isBroughtBack of [true, true, false]) {
-    const ended = waitFor(isBroughtBack ? 'loaded' : 'process-gone');
+  for (const isReloaded of [true, true, false]) {
+    const ended = waitFor(isReloaded ? 'loaded' : 'process-gone');
     page.restart();
     await ended;
   }

@@ -13,7 +13,7 @@ import {
 import type { PageEvents, Sender, ShellPage, ShellWindow, Unsubscribe } from '../types';
 import type { BridgeSocket, PageConnection, PageEndpoint } from './bridge-socket';
 import type { ApplicationMenu } from './menu';
-import { type MenuPlace, STANDARD_ITEMS } from './menu-roles';
+import { type MenuContext, STANDARD_ITEMS } from './menu-roles';
 import { watchConsole } from './page-console';
 import { PageNavigation, type PageNavigationOptions, type PageTarget } from './page-navigation';
 
@@ -201,7 +201,7 @@ export class HostPage implements ShellPage, PageEndpoint {
     if (response && change === this.#documentChanges) this.#connection.setDocument(String(response.result.value));
   }
 
-  get #place(): MenuPlace {
+  get #place(): MenuContext {
     return { window: this.options.window, target: this.#target };
   }
 

@@ -11,7 +11,7 @@ const OUR_SETTINGS: Settings = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   download_bubble: { partial_view_enabled: false },
-  extensions: { theme: { system_theme: 1 } }, // GTK's theme, which is ours
+  extensions: { theme: { system_theme: 1 } }, // the GTK theme, which `installTheme` sets
 };
 
 /** Call it only while the browser isn't running. */

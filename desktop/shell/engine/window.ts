@@ -155,7 +155,7 @@ export class HostWindow implements ShellWindow {
           profileFolder: profileFolder(profile),
           startUrl: engines.services.pageServer.addStartPage({ title, background: backgroundColor }),
           size: { width, height },
-          looks: { title, icon },
+          appearance: { title, icon },
           isHidden: () => !this.isVisible,
         });
       } catch (error) {

@@ -12,7 +12,7 @@ import { getGlassStrength } from './overlay-layers';
 
 export interface GlassMeasures {
   /** The intensity as a fraction. */
-  readonly q: number;
+  readonly strength: number;
   readonly rimWidth: number;
   readonly rimBlur: number;
   readonly frostBlur: number;
@@ -39,15 +39,15 @@ export interface LiquidGlassMasks {
 }
 
 export function measureGlass(size: number, intensity: number, fullSize = size): GlassMeasures {
-  const q = getGlassStrength(intensity);
+  const strength = getGlassStrength(intensity);
   const unit = size / 400;
   return {
-    q,
-    rimWidth: (Math.max(1, Math.round((fullSize / 400) * (0.95 + 1.35 * q))) * size) / fullSize,
-    rimBlur: unit * (0.3 + 0.25 * q),
-    frostBlur: unit * (4.4 + 4.2 * q),
-    refractionBlur: unit * (1.1 + 1.1 * q),
-    shift: [unit * (-1.6 - 1.4 * q), unit * (-2.4 - 1.8 * q)],
+    strength,
+    rimWidth: (Math.max(1, Math.round((fullSize / 400) * (0.95 + 1.35 * strength))) * size) / fullSize,
+    rimBlur: unit * (0.3 + 0.25 * strength),
+    frostBlur: unit * (4.4 + 4.2 * strength),
+    refractionBlur: unit * (1.1 + 1.1 * strength),
+    shift: [unit * (-1.6 - 1.4 * strength), unit * (-2.4 - 1.8 * strength)],
   };
 }
 
@@ -162,30 +162,30 @@ function createGradient(context: Context, size: number, fill: GradientFill): Can
 function drawFrosted(
   visible: Context,
   size: number,
-  { q, frostBlur }: GlassMeasures,
+  { strength, frostBlur }: GlassMeasures,
   centre: readonly [number, number],
 ) {
   const frosted = createContext(size, 'Failed to get frosted Liquid Glass context');
-  const [saturation, brightness] = [(0.9 - 0.04 * q).toFixed(3), (1.02 + 0.025 * q).toFixed(3)];
+  const [saturation, brightness] = [(0.9 - 0.04 * strength).toFixed(3), (1.02 + 0.025 * strength).toFixed(3)];
   frosted.filter = `blur(${frostBlur}px) saturate(${saturation}) brightness(${brightness}) contrast(0.96)`;
-  drawScaled(frosted, visible, 1.012 + 0.014 * q, centre);
+  drawScaled(frosted, visible, 1.012 + 0.014 * strength, centre);
   return frosted;
 }
 
 function drawRefracted(
   visible: Context,
   size: number,
-  { q, refractionBlur: blur, shift: [x, y] }: GlassMeasures,
+  { strength, refractionBlur: blur, shift: [x, y] }: GlassMeasures,
   centre: readonly [number, number],
 ) {
   const refracted = createContext(size, 'Failed to get refracted Liquid Glass context');
-  const [saturation, brightness] = [(0.98 + 0.04 * q).toFixed(3), (1.03 + 0.03 * q).toFixed(3)];
+  const [saturation, brightness] = [(0.98 + 0.04 * strength).toFixed(3), (1.03 + 0.03 * strength).toFixed(3)];
   refracted.filter = `blur(${blur}px) saturate(${saturation}) brightness(${brightness}) contrast(0.98)`;
   refracted.globalAlpha = 0.84;
-  drawScaled(refracted, visible, 1.018 + 0.016 * q, centre, [x, y]);
-  refracted.filter = `blur(${Math.max(0.6, 0.5 * blur)}px) brightness(${(1.015 + 0.015 * q).toFixed(3)})`;
+  drawScaled(refracted, visible, 1.018 + 0.016 * strength, centre, [x, y]);
+  refracted.filter = `blur(${Math.max(0.6, 0.5 * blur)}px) brightness(${(1.015 + 0.015 * strength).toFixed(3)})`;
   refracted.globalAlpha = 0.3;
-  drawScaled(refracted, visible, 1.004 + 0.008 * q, centre, [0.35 * x, 0.35 * y]);
+  drawScaled(refracted, visible, 1.004 + 0.008 * strength, centre, [0.35 * x, 0.35 * y]);
   return refracted;
 }
 

@@ -24,22 +24,22 @@ const INK: Rgb = [12, 18, 28];
 
 /** Returns the layers in stacking order. `intensity` is a percentage, and the blurs grow with `size`. */
 export function getLiquidGlassOverlayLayers(size: number, intensity: number): LiquidGlassOverlayLayer[] {
-  const q = getGlassStrength(intensity);
+  const strength = getGlassStrength(intensity);
   const unit = size / 400;
-  const leading = 0.4 + 0.16 * q;
-  const trailing = 0.26 + 0.1 * q;
-  const specular = 0.34 + 0.16 * q;
-  const occlusion = 0.22 + 0.1 * q;
-  const rimBlur = (0.7 + 0.9 * q) * unit;
-  const rimOpacity = 0.02 + 0.02 * q;
+  const leading = 0.4 + 0.16 * strength;
+  const trailing = 0.26 + 0.1 * strength;
+  const specular = 0.34 + 0.16 * strength;
+  const occlusion = 0.22 + 0.1 * strength;
+  const rimBlur = (0.7 + 0.9 * strength) * unit;
+  const rimOpacity = 0.02 + 0.02 * strength;
   return [
     {
       key: 'rim-refract',
       mask: 'rim',
       content: 'refracted',
       mixBlendMode: 'normal',
-      opacity: 0.12 + 0.06 * q,
-      transform: `scale(${(1.0018 + 0.0038 * q).toFixed(4)})`,
+      opacity: 0.12 + 0.06 * strength,
+      transform: `scale(${(1.0018 + 0.0038 * strength).toFixed(4)})`,
     },
     {
       key: 'rim-source',
@@ -47,7 +47,7 @@ export function getLiquidGlassOverlayLayers(size: number, intensity: number): Li
       content: 'source',
       mixBlendMode: 'normal',
       opacity: rimOpacity,
-      transform: `scale(${(1.0008 + 0.0018 * q).toFixed(4)})`,
+      transform: `scale(${(1.0008 + 0.0018 * strength).toFixed(4)})`,
     },
     { key: 'rim-frost', mask: 'rim', content: 'frosted', mixBlendMode: 'normal', opacity: rimOpacity },
     {
@@ -94,7 +94,7 @@ export function getLiquidGlassOverlayLayers(size: number, intensity: number): Li
           [WHITE, 0, 40],
         ]),
       ].join(', '),
-      filter: `blur(${(0.9 + 1.2 * q) * unit}px)`,
+      filter: `blur(${(0.9 + 1.2 * strength) * unit}px)`,
       mixBlendMode: 'screen',
       opacity: 0.96,
     },
@@ -114,7 +114,7 @@ export function getLiquidGlassOverlayLayers(size: number, intensity: number): Li
           [INK, 0, 46],
         ]),
       ].join(', '),
-      filter: `blur(${(1 + 1.2 * q) * unit}px)`,
+      filter: `blur(${(1 + 1.2 * strength) * unit}px)`,
       mixBlendMode: 'multiply',
       opacity: 0.96,
     },

@@ -35,13 +35,13 @@ export interface Platform {
   /** Text files that connect the icons with a project, or tell the user how to do so. */
   readonly notes?: readonly PlatformNote[];
   /** Set for platforms with special files, which `side-files` creates. */
-  readonly ownFiles?: 'expo' | 'godot' | 'unity';
+  readonly specialFiles?: 'expo' | 'godot' | 'unity';
 
   readonly project?: PlatformProject;
-  /** Signs of projects that use the icons, but to which exports aren't adapted. */
-  readonly signs?: readonly ProjectSign[];
-  /** The sign of a library or plugin. These have no icon: the app that demonstrates them has a folder of its own. */
-  readonly librarySign?: ProjectSign;
+  /** The markers of projects that use the icons, but to which exports aren't adapted. */
+  readonly markers?: readonly ProjectMarker[];
+  /** The marker of a library or plugin. These have no icon: the app that demonstrates them has a folder of its own. */
+  readonly libraryMarker?: ProjectMarker;
 
   /** Shown in the list of platforms instead of the number of sizes. */
   readonly contents?: string;
@@ -63,21 +63,21 @@ export interface PlatformNote {
 export interface PlatformProject {
   /** The top-level folders of the exported files. Files are left out if the project doesn't have their folder. */
   readonly folders: readonly string[];
-  /** The signs of a project, all of which must be present. Xcode projects also specify where their icons are. */
-  readonly signs: readonly ProjectSign[] | 'xcode';
+  /** The markers of a project, all of which must be present. Xcode projects also specify where their icons are. */
+  readonly markers: readonly ProjectMarker[] | 'xcode';
   /** This platform's folder in projects for several platforms. Projects for it alone have its contents at the root. */
   readonly partFolder?: string;
   /** The folder of the Android manifest in an export. In a project, the module around it can have any name. */
   readonly androidApp?: string;
 }
 
-/** A sign with several alternatives, one of which is enough. */
-export interface ProjectSign {
+/** Files or dependencies that identify a project. Any one of them is enough. */
+export interface ProjectMarker {
   /** Existing files, or folders if the path ends in "/". */
   readonly paths?: readonly string[];
   /** Dependencies in the project's `package.json`. */
   readonly packages?: readonly string[];
   readonly text?: { readonly file: string; readonly pattern: RegExp };
-  /** Set when an Android app among the project's modules is a sign. */
+  /** Set when an Android app among the project's modules is enough. */
   readonly androidApp?: true;
 }

@@ -56,7 +56,7 @@ export class RasterWorkerPool {
   private lastCopy: Promise<unknown> = Promise.resolve();
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Starts workers for this many images, so that they are ready by the time the scene is drawn. */
+  /** Starts workers for this many images, so that they are ready once the base icon is painted. */
   prepare(images: number): void {
     while (this.workers.length < Math.min(this.limit, images)) this.startWorker();
     this.scheduleTermination();

@@ -26,10 +26,10 @@ export function paintIcon(source: ImageBitmap, style: ProcessingOptions, size: n
 }
 
 /** The largest side of rendered glass, in pixels. All of it is blurred, so a larger one would only take longer. */
-const MAX_GLASS = 512;
+const MAX_GLASS_SIZE = 512;
 
 function paintGlass(source: ImageBitmap, style: ProcessingOptions, size: number): OffscreenCanvas {
-  const side = Math.min(size, MAX_GLASS);
+  const side = Math.min(size, MAX_GLASS_SIZE);
   const context = createContext(side);
   paintElement(context, createGlass(side, style.liquidGlass.intensity), {
     size: side,

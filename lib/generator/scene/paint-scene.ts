@@ -31,7 +31,7 @@ export function paintElement(context: Context, element: SceneElement, box: Paint
     setBlending(context, element);
     setFilter(context, element);
     paintImage(context, 'source', scene);
-  } else if (isFilling(element)) {
+  } else if (hasOnlyBackground(element)) {
     paintBackground(context, String(style.background), scene.size, outline?.path);
   } else {
     const shadow = readShadow(style.filter);
@@ -43,7 +43,7 @@ export function paintElement(context: Context, element: SceneElement, box: Paint
 }
 
 /** Whether the element has nothing but a background to paint. */
-function isFilling(element: SceneElement): boolean {
+function hasOnlyBackground(element: SceneElement): boolean {
   return Boolean(element.style.background) && element.children.length === 0 && !element.fill && !hasEffects(element);
 }
 

@@ -10,7 +10,7 @@ import { createUnityFiles } from './unity';
 
 type CreateSideFiles = (request: SideFilesRequest) => Promise<SideFile[]>;
 
-const ownFilesOf: Readonly<Record<NonNullable<Platform['ownFiles']>, CreateSideFiles>> = {
+const specialFileCreators: Readonly<Record<NonNullable<Platform['specialFiles']>, CreateSideFiles>> = {
   expo: createExpoFiles,
   godot: async (request) => [await createGodotSvg(request)],
   unity: createUnityFiles,
@@ -18,11 +18,11 @@ const ownFilesOf: Readonly<Record<NonNullable<Platform['ownFiles']>, CreateSideF
 
 /** Creates the files that a preset adds to its icons, so that these can be used in a project without changes. */
 export async function createSideFiles(request: SideFilesRequest): Promise<SideFile[]> {
-  const { adaptiveIcon, appIconSets = {}, ownFiles, notes = [] } = getPlatform(request.presetName) ?? {};
+  const { adaptiveIcon, appIconSets = {}, specialFiles, notes = [] } = getPlatform(request.presetName) ?? {};
   return [
     ...(adaptiveIcon ? await createAndroidAdaptiveFiles(request, adaptiveIcon.folder, adaptiveIcon.format) : []),
     ...createContentsJson(request, appIconSets),
-    ...(ownFiles ? await ownFilesOf[ownFiles](request) : []),
+    ...(specialFiles ? await specialFileCreators[specialFiles](request) : []),
     ...notes.map(({ name, lines }) => createTextFile(name, lines)),
   ];
 }

@@ -60,7 +60,7 @@ const scaleTimeout =
 const frames = new WorkerPool<FrameRequest>(openFrame, { workers: 3, timeoutMs: scaleTimeout(2000) });
 /**
  * Requests that time out are retried here, where they don't delay others and only one at a time fills the memory. The
- * largest photos take some seconds, and many on a busy machine.
+ * largest photos take a few seconds, or many more on a busy machine.
  */
 const retryFrames = {
   drawing: new WorkerPool<FrameRequest>(openFrame, { workers: 1, timeoutMs: scaleTimeout(8000) }),
@@ -69,7 +69,7 @@ const retryFrames = {
 
 const isTimeout = (error: unknown): boolean => error instanceof DOMException && error.name === 'TimeoutError';
 
-/** Ordinary browsers run all frames in one process. A late SVG keeps it busy until all frames have been removed. */
+/** Ordinary browsers run all frames in one process, which an endless SVG keeps busy until all frames are removed. */
 function endFramesAfterTimeout(error: unknown): never {
   if (isTimeout(error)) for (const pool of [frames, ...Object.values(retryFrames)]) pool.terminateIdle();
   throw error;

@@ -87,7 +87,7 @@ export class AiEdit {
    * Set from a click until its order has a job. Meanwhile, results don't change the selection: a retry must edit the
    * same image, to find an order that may already be paid for.
    */
-  #isRetryDue = false;
+  #mayNeedRetry = false;
 
   constructor(source: AiEditSource, jobs: JobRegistry, texts: AiEditTexts) {
     this.#source = source;
@@ -161,15 +161,15 @@ export class AiEdit {
 
   async submitAiEdit(order: AiEditOrder): Promise<void> {
     const { isSubmitting, isOnCooldown } = this.store.getState();
-    if (isSubmitting || isOnCooldown) return; // two clicks, one job
+    if (isSubmitting || isOnCooldown) return; // a double click must not order two jobs
     this.setError(null);
     if (!order.prompt.trim()) return this.setError(this.#texts.enterPrompt);
-    this.#isRetryDue = true;
+    this.#mayNeedRetry = true;
     this.store.setState({ isSubmitting: true });
     const iterationId = `placeholder-${Date.now()}`;
     try {
       const job = await this.#order(order, iterationId);
-      this.#isRetryDue = false;
+      this.#mayNeedRetry = false;
       if (job) this.#applyJob(job, iterationId);
     } catch (error) {
       this.#temporaryKey = null; // it may have expired
@@ -294,7 +294,7 @@ export class AiEdit {
     this.#remove(image.id); // the loaded set may already contain it
     this.#update(({ id }) => id === iterationId, { ...image, isPlaceholder: false });
     this.store.setState(({ iterations, selectedId }) => {
-      const shouldSelect = !this.#isRetryDue && findIteration(iterations, selectedId)?.isOriginal;
+      const shouldSelect = !this.#mayNeedRetry && findIteration(iterations, selectedId)?.isOriginal;
       return shouldSelect || selectedId === iterationId ? { selectedId: image.id } : {};
     });
     const result = findIteration(this.store.getState().iterations, image.id);

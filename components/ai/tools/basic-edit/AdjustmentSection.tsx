@@ -31,7 +31,7 @@ export function AdjustmentSection({ edit }: { readonly edit: ImageEdit }) {
               label={t[field]}
               unit="%"
               {...LIMITS}
-              badText="ignore"
+              notANumber="ignore"
               value={value}
               disabled={isDisabled}
               onValueChange={change}

@@ -48,7 +48,7 @@ function AdjustedImage({ edit, size }: { readonly edit: ImageEdit; readonly size
   const image = useStore(edit.store, (state) => state.image);
   const adjustments = useStore(edit.store, (state) => state.adjustments);
   const side = Math.max(size.width, size.height) * devicePixelRatio;
-  const spare = useRef<ImageData>(null);
+  const adjusted = useRef<ImageData>(null);
 
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
@@ -58,12 +58,12 @@ function AdjustedImage({ edit, size }: { readonly edit: ImageEdit; readonly size
     if (context.canvas.width !== width || context.canvas.height !== height) {
       context.canvas.width = width;
       context.canvas.height = height;
-      spare.current = null;
+      adjusted.current = null;
     }
     if (!isAdjusted(adjustments)) return context.putImageData(plain, 0, 0);
-    spare.current ??= new ImageData(width, height);
-    applyBasicAdjustments(plain.data, adjustments, spare.current.data);
-    context.putImageData(spare.current, 0, 0);
+    adjusted.current ??= new ImageData(width, height);
+    applyBasicAdjustments(plain.data, adjustments, adjusted.current.data);
+    context.putImageData(adjusted.current, 0, 0);
   }, [overview, image, adjustments, side]);
 
   return <canvas ref={canvas} className="size-full" />;

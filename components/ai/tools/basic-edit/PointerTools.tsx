@@ -126,8 +126,8 @@ function EraserTool({ edit, size }: PointerToolsProps) {
     draw(drawn);
     followPointer(
       event,
-      (to) => {
-        const point = toPixel(locate(canvas.current, to, scale));
+      (moveEvent) => {
+        const point = toPixel(locate(canvas.current, moveEvent, scale));
         draw(drawn.tool === 'lasso' ? { ...drawn, points: [...drawn.points, point] } : { ...drawn, end: point });
       },
       () => {

@@ -1,4 +1,4 @@
-/** The square that a crop keeps, in image pixels. While it is dragged, they are fractional. */
+/** The square that a crop keeps, in image pixels. The values are fractional during a drag. */
 import type { Size } from '@/lib/generator/raster/recipes';
 import type { Point } from '@/lib/image-tools/magic-eraser';
 import type { Square } from '@/lib/image-tools/strip-image';
@@ -36,18 +36,18 @@ export function hitTestCropHandle({ x, y, size }: BasicEditCropBox, point: Point
   const reach = TOLERANCE * Math.max(1, scale);
   const [left, right] = [Math.abs(point.x - x) < reach, Math.abs(point.x - x - size) < reach];
   const [top, bottom] = [Math.abs(point.y - y) < reach, Math.abs(point.y - y - size) < reach];
-  const isBetweenSides = point.x > x && point.x < x + size;
-  const isBetweenEnds = point.y > y && point.y < y + size;
+  const isWithinWidth = point.x > x && point.x < x + size;
+  const isWithinHeight = point.y > y && point.y < y + size;
   const hits: readonly [CropHandle, boolean][] = [
     ['nw', left && top],
     ['ne', right && top],
     ['sw', left && bottom],
     ['se', right && bottom],
-    ['n', top && isBetweenSides],
-    ['s', bottom && isBetweenSides],
-    ['w', left && isBetweenEnds],
-    ['e', right && isBetweenEnds],
-    ['move', isBetweenSides && isBetweenEnds],
+    ['n', top && isWithinWidth],
+    ['s', bottom && isWithinWidth],
+    ['w', left && isWithinHeight],
+    ['e', right && isWithinHeight],
+    ['move', isWithinWidth && isWithinHeight],
   ];
   return hits.find(([, isHit]) => isHit)?.[0] ?? null;
 }

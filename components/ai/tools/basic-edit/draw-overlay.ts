@@ -19,15 +19,15 @@ export function drawCropOverlay(
   { x, y, size }: BasicEditCropBox,
   image: Frame,
 ): void {
-  const around = new Path2D();
-  around.rect(0, 0, image.width, image.height);
-  around.rect(x, y, size, size);
+  const outsideCrop = new Path2D();
+  outsideCrop.rect(0, 0, image.width, image.height);
+  outsideCrop.rect(x, y, size, size);
   context.save();
   context.beginPath();
   context.rect(0, 0, image.width, image.height);
   context.clip();
   context.fillStyle = 'rgba(0, 0, 0, 0.6)';
-  context.fill(around, 'evenodd');
+  context.fill(outsideCrop, 'evenodd');
   context.restore();
 
   context.lineWidth = 1;
@@ -51,11 +51,11 @@ function drawHandles(context: CanvasRenderingContext2D, { x, y, size }: BasicEdi
   context.lineWidth = 1;
   context.fillStyle = 'white';
   context.strokeStyle = 'rgba(0, 0, 0, 0.5)';
-  for (const down of [0, 0.5, 1]) {
-    for (const across of [0, 0.5, 1]) {
-      if (down === 0.5 && across === 0.5) continue;
+  for (const relativeY of [0, 0.5, 1]) {
+    for (const relativeX of [0, 0.5, 1]) {
+      if (relativeY === 0.5 && relativeX === 0.5) continue;
       context.beginPath();
-      context.arc(x + across * size, y + down * size, HANDLE_RADIUS, 0, 2 * Math.PI);
+      context.arc(x + relativeX * size, y + relativeY * size, HANDLE_RADIUS, 0, 2 * Math.PI);
       context.fill();
       context.stroke();
     }

@@ -25,8 +25,8 @@ export async function removeBackgroundInDialog(
 }
 
 /**
- * Turns the progress of both phases, which each count to 100, some more than once, into a single one that never goes
- * back: loading is its first half, processing its second.
+ * Merges the progress of both phases into one percentage that never goes back: loading is its first half, processing
+ * its second. A phase may count to 100 more than once.
  */
 export function mergePhaseProgress(onProgress: (progress: BackgroundRemovalProgress) => void) {
   let reached = 0;

@@ -39,7 +39,7 @@ interface SegmentState {
   readonly history: LayerHistory;
 }
 
-/** One opening of the dialog: splits an image into layers, or restores earlier ones, and rearranges them. */
+/** Splits an image into layers, or restores earlier ones, and rearranges them. Each dialog has its own instance. */
 export class Segmentation {
   readonly store = createStore<SegmentState>(() => ({
     step: 'config',

@@ -38,6 +38,6 @@ export function chooseFactor(
 
 /** Returns null when the size or the factor is unknown. */
 export function getTargetSize(size: AreaSize | null, factor: string | null): AreaSize | null {
-  const times = factor === null ? Number.NaN : parseScaleFactor(factor);
-  return size && times > 0 ? { width: size.width * times, height: size.height * times } : null;
+  const multiplier = factor === null ? Number.NaN : parseScaleFactor(factor);
+  return size && multiplier > 0 ? { width: size.width * multiplier, height: size.height * multiplier } : null;
 }

@@ -70,11 +70,11 @@ export function AiTab(props: AiTabProps) {
   );
 }
 
-interface AiFootProps extends AiTabProps {
+interface AiFooterProps extends AiTabProps {
   readonly model: AiVectorizeModel;
 }
 
-function AiFooter({ vectorization, model, fileName, svgExport, onStart, onOpenCreditsDialog }: AiFootProps) {
+function AiFooter({ vectorization, model, fileName, svgExport, onStart, onOpenCreditsDialog }: AiFooterProps) {
   const { vectorize: t, credits } = useLanguage().t;
   const isSignedIn = useIsSignedIn();
   const { isProcessing, resultUrl } = useStore(vectorization.store);

@@ -26,7 +26,7 @@ async function makeTray(host: DesktopHost): Promise<DesktopTray | null> {
     getLocalMcpToken: () =>
       host.isStoreReady && host.store ? host.store.getStatus(host.localMcpEndpoint).localMcp.token : null,
     quit: () => quitDesktopApp(host),
-    // Closing the window now ends the host, which would otherwise run on unseen. The supervisor looks for a new panel.
+    // Without a tray, closing the window ends the host instead of hiding it. The supervisor looks for a new panel.
     onGone: () => {
       if (host.desktopTray === tray) destroyDesktopTray(host);
     },

@@ -116,8 +116,8 @@ async function chooseIteration(args: ToolArguments, context: ToolContext): Promi
       (wanted !== null && iterationIdx === wanted) ||
       (given.imageUrl !== undefined && imageUrl === given.imageUrl),
   );
-  const isAnyMeant = !given.imageId && !given.imageUrl && wanted === null;
-  const iteration = found ?? (isAnyMeant ? iterations.at(-1) : undefined);
+  const isUnspecified = !given.imageId && !given.imageUrl && wanted === null;
+  const iteration = found ?? (isUnspecified ? iterations.at(-1) : undefined);
   if (!iteration) {
     if (given.imageUrl) return given;
     throw new ToolFailure('not_found', 'Edit iteration not found');

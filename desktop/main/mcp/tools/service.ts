@@ -60,7 +60,7 @@ const NO_RESPONSE =
 const OTHER_ACCOUNT =
   'Another account was signed in to Glimbra before the answer came. The job may have been started and charged to the former one. Ask the user before calling the tool again: it would charge the account that is signed in now.';
 
-/** Agents may put a whole image into one. The account's lists repeat these texts, and pages refuse overlong lists. */
+/** Limited in length: an agent may put a whole image into one, and pages refuse account lists with such long texts. */
 const TEXTS = ['prompt', 'negativePrompt', 'userDescription', 'displayName'];
 const MAX_TEXT_LENGTH = 100_000;
 

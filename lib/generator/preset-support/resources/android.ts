@@ -1,4 +1,4 @@
-import type { ProjectSign } from '../../presets/platform';
+import type { ProjectMarker } from '../../presets/platform';
 import type { PresetSize } from '../../presets/types';
 import type { IconFormat } from '../../processing-options';
 
@@ -37,4 +37,4 @@ export function buildReactNativeAndroidSizes(basePath: string): PresetSize[] {
 
 export const GRADLE_BUILD = {
   paths: ['settings.gradle.kts', 'settings.gradle', 'build.gradle.kts', 'build.gradle'],
-} satisfies ProjectSign;
+} satisfies ProjectMarker;

@@ -13,7 +13,7 @@ export const android: Platform = {
   adaptiveIcon: { folder: RESOURCES },
   project: {
     folders: ['android'],
-    signs: [{ paths: [...GRADLE_BUILD.paths, 'app.gradle'] }, { androidApp: true }], // "app.gradle" is for NativeScript
+    markers: [{ paths: [...GRADLE_BUILD.paths, 'app.gradle'] }, { androidApp: true }], // "app.gradle" is for NativeScript
     partFolder: 'android',
     androidApp: APP,
   },

@@ -7,9 +7,9 @@ export const expo: Platform = {
   output: 'whole',
   isOpaque: true,
   opaqueFiles: /^assets\/images\/icon\.png$/,
-  ownFiles: 'expo',
-  signs: [{ paths: ['app.json', 'app.config.ts', 'app.config.js'], packages: ['expo'] }],
-  librarySign: { paths: ['expo-module.config.json'] },
+  specialFiles: 'expo',
+  markers: [{ paths: ['app.json', 'app.config.ts', 'app.config.js'], packages: ['expo'] }],
+  libraryMarker: { paths: ['expo-module.config.json'] },
   contents: '4 assets',
   preset: {
     name: 'expo',

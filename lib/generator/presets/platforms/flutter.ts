@@ -37,7 +37,7 @@ export const flutter: Platform = {
   ],
   project: {
     folders: ['android', 'ios', 'macos', 'linux', 'windows', 'snap'],
-    signs: [
+    markers: [
       {
         text: {
           file: 'pubspec.yaml',
@@ -46,7 +46,7 @@ export const flutter: Platform = {
       },
     ],
   },
-  librarySign: { text: { file: 'pubspec.yaml', pattern: /^[ \t]+plugin\s*:/m } },
+  libraryMarker: { text: { file: 'pubspec.yaml', pattern: /^[ \t]+plugin\s*:/m } },
   systems: {
     Android: ['android/'],
     iOS: ['ios/'],

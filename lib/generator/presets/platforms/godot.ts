@@ -6,8 +6,8 @@ export const godot: Platform = {
   icon: 'simple-icons:godotengine',
   output: 'whole',
   isOpaque: false,
-  ownFiles: 'godot',
-  signs: [{ paths: ['project.godot'] }],
+  specialFiles: 'godot',
+  markers: [{ paths: ['project.godot'] }],
   preset: {
     name: 'godot',
     description: 'Godot project icon replacement with desktop bundle overrides',

@@ -13,14 +13,14 @@ export const ionic: Platform = {
   appIconSets: { ios: ICON_SET },
   project: {
     folders: ['android', 'ios'],
-    signs: [
+    markers: [
       {
         paths: ['capacitor.config.ts', 'capacitor.config.js', 'capacitor.config.json', 'ionic.config.json'],
         packages: ['@capacitor/core', '@ionic/angular', '@ionic/react', '@ionic/vue'],
       },
     ],
   },
-  librarySign: { paths: ['android/src/'] },
+  libraryMarker: { paths: ['android/src/'] },
   preset: {
     name: 'ionic',
     description: 'Ionic / Capacitor mobile project icons (android/app + ios/App/App resources)',

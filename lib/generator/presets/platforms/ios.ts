@@ -8,9 +8,9 @@ export const ios: Platform = {
   isOpaque: true,
   appIconSets: { ios: NATIVE_IOS_APP_ICON_BASE_PATH },
   opaqueFiles: APPLE_ICONS,
-  project: { folders: ['Assets.xcassets'], signs: 'xcode' },
+  project: { folders: ['Assets.xcassets'], markers: 'xcode' },
   // Apps without an Xcode project of their own: NativeScript apps and Swift packages.
-  signs: [
+  markers: [
     {
       paths: ['build.xcconfig'],
       text: { file: 'Package.swift', pattern: /\.iOSApplication\(.{0,999}\bappIcon:\s*\.asset\("AppIcon"\)/s },

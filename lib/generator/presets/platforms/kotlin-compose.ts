@@ -15,7 +15,7 @@ export const kotlinCompose: Platform = {
   project: {
     folders: ['androidApp', 'iosApp'],
     // Any Android app counts, because Android Studio's own template also uses Kotlin and Compose.
-    signs: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/', 'composeApp/'], androidApp: true }],
+    markers: [GRADLE_BUILD, { paths: ['androidApp/', 'iosApp/', 'composeApp/'], androidApp: true }],
     androidApp: ANDROID_APP,
   },
   preset: {

@@ -15,7 +15,7 @@ export const macos: Platform = {
   isOpaque: false,
   appIconSets: { mac: NATIVE_MACOS_APP_ICON_BASE_PATH },
   dockIcons: 'all',
-  project: { folders: ['Assets.xcassets', NATIVE_MACOS_RESOURCES_BASE_PATH], signs: 'xcode' },
+  project: { folders: ['Assets.xcassets', NATIVE_MACOS_RESOURCES_BASE_PATH], markers: 'xcode' },
   preset: {
     name: 'macos',
     description: 'Native macOS Xcode AppIcon.appiconset plus Resources/AppIcon.icns',

@@ -17,8 +17,8 @@ export const reactNative: Platform = {
   adaptiveIcon: { folder: RESOURCES },
   appIconSets: { iphone: ICON_SET },
   opaqueFiles: APPLE_ICONS,
-  project: { folders: ['android', 'ios'], signs: [{ packages: ['react-native'] }] },
-  librarySign: { paths: ['android/src/'] },
+  project: { folders: ['android', 'ios'], markers: [{ packages: ['react-native'] }] },
+  libraryMarker: { paths: ['android/src/'] },
   preset: {
     name: 'react-native',
     description: 'React Native project icons (android/app + ios/<AppName>/Images.xcassets)',

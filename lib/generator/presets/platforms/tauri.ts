@@ -25,7 +25,7 @@ export const tauri: Platform = {
   dockIcons: 'in-icns',
   firstIcoSize: 32,
   refusesPalettes: true, // the build fails with "icon is not RGBA"
-  project: { folders: ['src-tauri'], signs: [{ paths: ['src-tauri/'] }] },
+  project: { folders: ['src-tauri'], markers: [{ paths: ['src-tauri/'] }] },
   preset: {
     name: 'tauri',
     description: 'Tauri app icons (production-ready src-tauri/icons replacement)',

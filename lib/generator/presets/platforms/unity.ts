@@ -13,8 +13,8 @@ export const unity: Platform = {
   output: 'whole',
   isOpaque: true,
   opaqueFiles: APPLE_ICONS,
-  ownFiles: 'unity',
-  signs: [{ paths: ['ProjectSettings/', '../ProjectSettings/'] }], // the export folder can also be the project's "Assets"
+  specialFiles: 'unity',
+  markers: [{ paths: ['ProjectSettings/', '../ProjectSettings/'] }], // the export folder can also be the project's "Assets"
   preset: {
     name: 'unity',
     description: 'Unity icon pack with Android/iOS/Desktop assets and auto-apply editor script',

@@ -41,7 +41,7 @@ export const unreal: Platform = {
       ],
     },
   ],
-  signs: [{ paths: ['Config/DefaultEngine.ini'] }],
+  markers: [{ paths: ['Config/DefaultEngine.ini'] }],
   preset: {
     name: 'unreal',
     description: 'Unreal Engine build resources for Android, iOS, Windows, and macOS',

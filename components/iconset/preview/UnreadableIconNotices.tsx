@@ -1,6 +1,6 @@
 import { Button, Notice } from '@/components/ui';
 import { fillPlaceholders } from '@/i18n';
-import type { IconSetCell, UnreadIcon } from '@/lib/icon-set/crops';
+import type { IconSetCell, UnreadableIcon } from '@/lib/icon-set/crops';
 import { useFailureText, useIconSetProblemTexts, useIconSetTexts } from '../use-icon-set-texts';
 
 /** Lists the first names, and how many more there are. */
@@ -9,13 +9,13 @@ export function listNames(icons: readonly IconSetCell[], maxCount = 12): string 
   return [...names, ...(icons.length > maxCount ? [`… +${icons.length - maxCount}`] : [])].join(', ');
 }
 
-export interface UnreadNoticesProps {
-  readonly icons: readonly UnreadIcon[];
+export interface UnreadableIconNoticesProps {
+  readonly icons: readonly UnreadableIcon[];
   readonly onRetry: () => void;
 }
 
 /** Lists the icons whose images are unavailable, with one notice for each reason. */
-export function UnreadNotices({ icons, onRetry }: UnreadNoticesProps) {
+export function UnreadableIconNotices({ icons, onRetry }: UnreadableIconNoticesProps) {
   const t = useIconSetTexts();
   const problems = useIconSetProblemTexts();
   const describe = useFailureText();

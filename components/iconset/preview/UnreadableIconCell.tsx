@@ -1,17 +1,17 @@
 import { CircleAlert, RefreshCw } from 'lucide-react';
 import { Ellipsis, IconButton, Spinner } from '@/components/ui';
-import type { UnreadIcon } from '@/lib/icon-set/crops';
+import type { UnreadableIcon } from '@/lib/icon-set/crops';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import { IconSetItemActions, type IconSetItemActionsProps } from './IconSetItemActions';
 
-export interface UnreadIconCellProps extends Pick<IconSetItemActionsProps, 'disabled' | 'onEdit' | 'onRegenerate'> {
-  readonly icon: UnreadIcon;
+export interface UnreadableIconCellProps extends Pick<IconSetItemActionsProps, 'disabled' | 'onEdit' | 'onRegenerate'> {
+  readonly icon: UnreadableIcon;
   /** Set while the icon is being regenerated. */
   readonly isReplaced: boolean;
 }
 
 /** The cell of an icon whose image is unusable. It can be regenerated from here, unless it only failed to load. */
-export function UnreadIconCell({ icon, isReplaced, disabled, onEdit, onRegenerate }: UnreadIconCellProps) {
+export function UnreadableIconCell({ icon, isReplaced, disabled, onEdit, onRegenerate }: UnreadableIconCellProps) {
   const t = useIconSetTexts();
   const regenerate = isReplaced || icon.canReload ? undefined : onRegenerate;
   return (
