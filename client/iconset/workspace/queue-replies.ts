@@ -69,7 +69,10 @@ export function followQueuedSheet(
   job: { readonly jobId: string; readonly collectionId: string },
 ): void {
   const { sheets } = session.store.getState();
-  const isKnown = sheets.some((sheet) => getIconSetCollectionId(sheet) === job.collectionId);
+  // A sync may import the job's own sheet before this call, which doesn't make it a later one.
+  const isKnown = sheets.some(
+    (sheet) => getIconSetCollectionId(sheet) === job.collectionId && sheet.jobId !== job.jobId,
+  );
   // The next sheet may be ordered before the library lists the first.
   if (!isKnown && session.awaited?.collectionId !== job.collectionId) {
     session.awaited = job;

@@ -320,6 +320,13 @@ async function orderTent(spec: Pick<IconSetSpec, 'name' | 'revision' | 'batch'>)
   return lastQueued;
 }
 
+test('a new set opens even if the library lists its first sheet before the order is confirmed', async () => {
+  const queued = await orderTent({ name: 'Field Kit' });
+  await expect.poll(async () => loadIconSetLibrary(session).then(setNames), LONG_TIMEOUT).toContain('Field Kit');
+  followQueuedSheet(session, queued);
+  await expect.poll(getShownName, LONG_TIMEOUT).toBe('Field Kit');
+});
+
 test("a set ordered while a dialog is open isn't shown, because that would close the dialog", async () => {
   await openSet('Essentials');
   const queued = await orderTent({ name: 'Field Kit' });
