@@ -36,11 +36,11 @@ export async function run() {
   const report = (name: string, time: number) => console.log(`${name.padEnd(44)} ${time.toFixed(1).padStart(8)} ms`);
   await call('glimbra_preview_render', { size: 512 }); // starts the hidden page that draws
   report('a request without a tool', await median(50, () => fetch(endpoint).then((response) => response.text())));
-  report('a style change (asked: 5 ms)', await median(50, restyle));
+  report('a style change (goal 5 ms)', await median(50, restyle));
   const draw = async (index: number) => {
     await restyle(index + 50);
     await call('glimbra_preview_render', { size: 512 });
   };
-  report('a 512-pixel icon, page awake (asked: 500 ms)', await median(9, draw));
+  report('a 512-pixel icon, page awake (goal 500 ms)', await median(9, draw));
   await endApps();
 }

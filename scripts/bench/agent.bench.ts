@@ -6,7 +6,7 @@ import { openPage } from './page';
 export async function run(): Promise<void> {
   const page = await openPage('scripts/bench/agent.page.ts', [tailwindcss(), offlineIconsPlugin()]);
   await page.run('openConversation', 120);
-  const { still, streaming } = await page.run<Record<'still' | 'streaming', number>>('streamLongAnswer');
+  const { still, streaming } = await page.run<Record<'still' | 'streaming', number>>('streamLongResponse');
   console.log(
     `  longest pause   ${streaming.toFixed(0)} ms while 5,000 characters stream in (goal 50; without: ${still.toFixed(0)})`,
   );

@@ -51,7 +51,7 @@ function streamResponse(): ReadableStream<Uint8Array> {
 }
 
 /** The longest freeze of the page while a response streams in, and in the same time without one. */
-export async function streamLongAnswer(): Promise<Record<'still' | 'streaming', number>> {
+export async function streamLongResponse(): Promise<Record<'still' | 'streaming', number>> {
   const { pause: still } = await watchPage(async () => {
     await pause(pieces.length * PIECE_MS);
   });

@@ -11,7 +11,7 @@ const STYLES = [
   ['glass', 'iconScale', { shadow: { enabled: false }, liquidGlass: { enabled: true } }],
 ] as const;
 
-type TileTime = Record<'time' | 'pictures', number>;
+type TileTime = Record<'time' | 'images', number>;
 
 export async function run(): Promise<void> {
   const page = await openPage('scripts/bench/editor.page.ts', [tailwindcss(), offlineIconsPlugin()]);
@@ -29,6 +29,6 @@ export async function run(): Promise<void> {
   console.log(
     `  icons of ios         ${ios.time.toFixed(0)} ms after a change (goal 300; plain canvases: ${plain.toFixed(0)})`,
   );
-  console.log(`  icons of all         ${all.time.toFixed(0)} ms after a change, ${all.pictures} pictures`);
+  console.log(`  icons of all         ${all.time.toFixed(0)} ms after a change, ${all.images} images`);
   await page.close();
 }

@@ -90,7 +90,7 @@ export async function timeTiles(presets: readonly string[]) {
     await waitFor(areThere);
     times.push(performance.now() - start);
   }
-  return { time: times.sort((a, b) => a - b)[2] ?? 0, pictures: new Set(findImages().map(({ src }) => src)).size };
+  return { time: times.sort((a, b) => a - b)[2] ?? 0, images: new Set(findImages().map(({ src }) => src)).size };
 }
 
 /** Milliseconds that the browser takes to scale and encode the same images one by one, without any style. */

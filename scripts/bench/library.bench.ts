@@ -36,7 +36,7 @@ export async function run(): Promise<void> {
       if (opening < OPENINGS - 1) await close(page);
     }
     console.log(
-      `  first pictures  ${median(openings.slice(1)).toFixed(0)} ms (goal 300; first time ${openings[0]?.toFixed(0)})`,
+      `  first images    ${median(openings.slice(1)).toFixed(0)} ms (goal 300; first time ${openings[0]?.toFixed(0)})`,
     );
     await page.getByRole('tab', { name: `All ${MATERIALS.toLocaleString('en-US')}` }).waitFor();
     await page.waitForTimeout(1000);
@@ -50,8 +50,8 @@ export async function run(): Promise<void> {
     console.log(
       `  deleting all    ${seconds?.toFixed(1)} s (goal 30), pauses ${deletion?.toFixed(0)} ms (goal 100), of the selection ${selection?.toFixed(0)} ms`,
     );
-    await page.evaluate('probe.showPlainPictures()');
-    console.log(`  plain pictures  ${await measureFrames(page)}: what this machine can do at best`);
+    await page.evaluate('probe.showPlainImages()');
+    console.log(`  plain images    ${await measureFrames(page)}: what this machine can do at best`);
   } finally {
     await endApps();
     rmSync(folder, { recursive: true, force: true });
@@ -65,14 +65,14 @@ async function fillLibrary(store: DesktopStore): Promise<void> {
     const noise = { type: 'gaussian', mean: 128, sigma: 12 } as const;
     const image = sharp({ create: { width: SIDE, height: SIDE, channels: 3, background: colour, noise } }).tint(colour);
     const bytes = new Uint8Array(await image.png({ compressionLevel: 1 }).toBuffer());
-    await store.importMaterialBytes(bytes, { fileName: `picture-${index}.png` });
+    await store.importMaterialBytes(bytes, { fileName: `image-${index}.png` });
   }
   const columns = store.db.prepare<[], string>("SELECT name FROM pragma_table_info('materials')").pluck().all();
   const changes: Readonly<Record<string, string>> = {
     id: "'mat_' || n",
     hash: 'lower(hex(randomblob(32)))',
-    display_name: "'Picture ' || n",
-    original_name: "'picture-' || n || '.png'",
+    display_name: "'Image ' || n",
+    original_name: "'image-' || n || '.png'",
     created_at: 'created_at - n * 60000',
   };
   const values = columns.map((column) => changes[column] ?? column);

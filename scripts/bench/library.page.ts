@@ -29,7 +29,7 @@ export async function timeOpening(): Promise<number> {
 }
 
 /** Replaces the application with a plain list of the same size, with as many images of the same size. */
-export async function showPlainPictures(): Promise<void> {
+export async function showPlainImages(): Promise<void> {
   const { place, side } = view;
   const files = await Promise.all(Array.from({ length: FILES }, () => paintImage(384)));
   const urls = files.map((file) => URL.createObjectURL(file));

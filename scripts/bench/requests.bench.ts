@@ -24,9 +24,9 @@ interface Target {
 
 interface Times {
   /** By `universalFetch`, through the host. */
-  readonly road: number;
+  readonly viaHost: number;
   /** By the page's own `fetch`. */
-  readonly own: number;
+  readonly direct: number;
 }
 
 export async function run(): Promise<void> {
@@ -51,10 +51,10 @@ export async function run(): Promise<void> {
       await Promise.race([reported, failAfter(TIMEOUT_MS)]),
     );
     disconnect();
-    console.log(`  small answer     ${small.road.toFixed(1)} ms, by fetch ${small.own.toFixed(1)} ms`);
-    console.log(`  difference       ${(small.road - small.own).toFixed(1)} ms (goal 3)`);
-    console.log(`  20 MB            ${large.road.toFixed(0)} ms, by fetch ${large.own.toFixed(0)} ms`);
-    console.log(`  ratio            ${(large.road / large.own).toFixed(1)} (goal 6)`);
+    console.log(`  small response   ${small.viaHost.toFixed(1)} ms, by fetch ${small.direct.toFixed(1)} ms`);
+    console.log(`  difference       ${(small.viaHost - small.direct).toFixed(1)} ms (goal 3)`);
+    console.log(`  20 MB            ${large.viaHost.toFixed(0)} ms, by fetch ${large.direct.toFixed(0)} ms`);
+    console.log(`  ratio            ${(large.viaHost / large.direct).toFixed(1)} (goal 6)`);
   } finally {
     await endApps();
     server.close();
@@ -89,22 +89,22 @@ async function runInPage(app: App, script: string): Promise<() => void> {
 
 /**
  * Runs in the page. The two ways alternate because the load of the machine varies, and the median counts. The page's
- * own requests go to URLs outside `/api` because the host intercepts those within.
+ * direct requests go to URLs outside `/api` because the host intercepts those within.
  */
 const measure = `async (universalFetch, origin) => {
-  const time = async (ask, path) => {
+  const time = async (request, path) => {
     const start = performance.now();
-    await (await ask(origin + path)).arrayBuffer();
+    await (await request(origin + path)).arrayBuffer();
     return performance.now() - start;
   };
   const middle = (times) => times.sort((a, b) => a - b)[times.length >> 1];
   const compare = async (path, count) => {
-    const [road, own] = [[], []];
+    const [viaHost, direct] = [[], []];
     for (let i = 0; i < count; i++) {
-      road.push(await time(universalFetch, path));
-      own.push(await time(fetch, path.replace('/api', '')));
+      viaHost.push(await time(universalFetch, path));
+      direct.push(await time(fetch, path.replace('/api', '')));
     }
-    return { road: middle(road), own: middle(own) };
+    return { viaHost: middle(viaHost), direct: middle(direct) };
   };
   await new Promise((done) => setTimeout(done, 2000));
   const body = JSON.stringify({ small: await compare('/api/small', 300), large: await compare('/api/large', 15) });
