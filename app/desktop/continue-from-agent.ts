@@ -1,5 +1,6 @@
 /** What the editor takes over when the user arrives from the agent's page. */
 import { useEffect } from 'react';
+import { restoreUnsavedMark } from '@/client/editor/unsaved-mark';
 import { takeFromPreviousPage } from '@/client/page/next-page';
 import { removeUrlSearchParam } from '@/components/account';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
@@ -10,7 +11,7 @@ import { useUiStore } from '@/stores/ui';
 
 /** Call this once the editor has restored its work, so that the agent's image is a step that can be undone. */
 export function restoreFromPreviousPage(): void {
-  if (takeFromPreviousPage('unsaved-work') === true) useEditorStore.getState().setHasUnsavedChanges(true);
+  restoreUnsavedMark();
   const savedImage = takeFromPreviousPage('agent-image');
   // Deferred, so that the editor's history records the restored work first.
   if (isRecord(savedImage) && savedImage.userId === getSessionUserId()) setTimeout(() => showAgentImage(savedImage));

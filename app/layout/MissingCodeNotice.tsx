@@ -1,10 +1,9 @@
 import { useEffect } from 'react';
 import { storeEditorWork } from '@/client/editor/follow-editor';
-import { saveForNextPage, takeFromPreviousPage } from '@/client/page/next-page';
+import { leaveUnsavedMark, restoreUnsavedMark } from '@/client/editor/unsaved-mark';
 import { onMissingCode, ToastAction } from '@/components/ui';
 import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { type LanguageCode, type UiDictionary, useLanguage, WORK_NOT_STORED } from '@/i18n';
-import { useEditorStore } from '@/stores/editor';
 import { toast } from '@/stores/toast';
 import { getUnsavedWorks } from '@/stores/unsaved-work';
 
@@ -40,31 +39,15 @@ function showNotice({ siteNotices, errors }: UiDictionary, language: LanguageCod
 /** On the desktop, the host stores the editor's work, and work in dialogs is saved first. Browsers ask the user. */
 async function reload(onNotStored: () => void): Promise<void> {
   if (isDesktopRuntime()) {
-    let isUnsaved = await leaveUnsavedWork();
+    await leaveUnsavedMark();
     for (const work of getUnsavedWorks()) {
-      if (!(await work.save())) return returnToUnsavedWork(isUnsaved);
+      if (!(await work.save())) return restoreUnsavedMark();
     }
-    isUnsaved = (await leaveUnsavedWork()) || isUnsaved; // saving a dialog's work may have changed the icon
+    await leaveUnsavedMark(); // saving a dialog's work may have changed the icon
     if (!(await storeEditorWork())) {
-      returnToUnsavedWork(isUnsaved);
+      restoreUnsavedMark();
       return onNotStored();
     }
   }
   location.reload();
-}
-
-/** Lets the next page mark the editor's work as unsaved instead of this one. Resolves to false if nothing is unsaved. */
-async function leaveUnsavedWork(): Promise<boolean> {
-  const { hasUnsavedChanges, setHasUnsavedChanges } = useEditorStore.getState();
-  if (!hasUnsavedChanges) return false;
-  // Set first because the host is told about unsaved work whenever the editor's flag changes.
-  saveForNextPage('unsaved-work', true);
-  setHasUnsavedChanges(false);
-  await new Promise((resolve) => setTimeout(resolve)); // until the editor has removed its `beforeunload` listener
-  return true;
-}
-
-function returnToUnsavedWork(isUnsaved: boolean): void {
-  takeFromPreviousPage('unsaved-work');
-  if (isUnsaved) useEditorStore.getState().setHasUnsavedChanges(true);
 }

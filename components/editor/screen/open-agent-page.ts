@@ -1,7 +1,6 @@
 import { storeEditorWork } from '@/client/editor/follow-editor';
-import { saveForNextPage } from '@/client/page/next-page';
+import { leaveUnsavedMark } from '@/client/editor/unsaved-mark';
 import { type LanguageCode, type useLanguage, WORK_NOT_STORED } from '@/i18n';
-import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
 import { toast } from '@/stores/toast';
 import type { WorkspaceMode } from './EditorModeSwitcher';
@@ -22,16 +21,10 @@ export async function openAgentPage(
     toast({ title: agent.errors.signInRequired, description: agent.errors.signInDescription });
     return;
   }
-  const { hasUnsavedChanges, setHasUnsavedChanges } = useEditorStore.getState();
   if (!(await storeEditorWork())) {
     toast({ title: NOT_OPENED[language], description: WORK_NOT_STORED[language], variant: 'destructive' });
     return;
   }
-  if (hasUnsavedChanges) {
-    saveForNextPage('unsaved-work', true);
-    // The work has been stored, so the user need not be asked about unsaved changes.
-    setHasUnsavedChanges(false);
-    await new Promise((resolve) => setTimeout(resolve));
-  }
+  await leaveUnsavedMark();
   location.assign(mode === 'iconset' ? '/agent?workspace=iconset' : '/agent');
 }
