@@ -53,7 +53,7 @@ export function GradientArea({ type, stops, angle, position, onAngleChange, onPo
       <div
         data-gradient-area
         onPointerDown={press}
-        className="checkered relative h-24 cursor-crosshair touch-none select-none overflow-hidden rounded-card"
+        className="checkered relative h-24 cursor-crosshair touch-none select-none overflow-hidden rounded-card *:pointer-events-none"
       >
         <div
           className="absolute inset-0"
