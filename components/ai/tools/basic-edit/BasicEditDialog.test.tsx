@@ -26,7 +26,13 @@ const [red, blue, clear] = [
 ];
 
 /** Real toasts would handle the Escape key. */
-const Toasts = () => useToast().toasts.map(({ id, title }) => <p key={id}>{title}</p>);
+const Toasts = () =>
+  useToast().toasts.map(({ id, title, description }) => (
+    <div key={id}>
+      <p>{title}</p>
+      <p>{description}</p>
+    </div>
+  ));
 
 const onOpenChange = vi.fn();
 const onSaveComplete = vi.fn();
@@ -251,13 +257,13 @@ test('Escape does not interrupt a background removal, and closing the dialog end
 test.each([
   ['an image that cannot be loaded', {}, 'Failed to load image', async () => {}],
   [
-    'a failed background removal',
+    'a background removal without a connection',
     {
       'models.ensure': () => {
-        throw new Error('Offline');
+        throw new Error('fetch failed');
       },
     },
-    'Failed to remove background',
+    'No connection to Glimbra',
     () => button('Remove Background').click(),
   ],
   [

@@ -25,8 +25,8 @@ export function BasicEditDialog({
   canSyncToCloud = false,
   onSaveComplete,
 }: BasicEditDialogProps) {
-  const t = useLanguage().t.basicEdit;
-  const [edit] = useState(() => new ImageEdit(t, editBackup.find()));
+  const { basicEdit: t, errors } = useLanguage().t;
+  const [edit] = useState(() => new ImageEdit(t, errors.network, editBackup.find()));
   useFormBackup(editBackup, () => edit.getUnsavedEdit());
   const [isAsking, setIsAsking] = useState(false);
   const isRemoving = useStore(edit.store, ({ removal }) => removal !== null);

@@ -7,6 +7,7 @@ import { type BasicEditAdjustments, isAdjusted, NO_ADJUSTMENTS } from '@/lib/ima
 import type { EraserOperation } from '@/lib/image-tools/magic-eraser';
 import { cropStripImage, readStripImage } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { toast } from '@/stores/toast';
 import { type BasicEditCropBox, createCropBox, MIN_CROP_SIDE } from './crop-box';
 import { type EditHistory, isAtStart, NO_HISTORY, recordEntry, stepThrough } from './edit-history';
@@ -67,6 +68,7 @@ export class ImageEdit {
 
   constructor(
     private readonly texts: UiDictionary['basicEdit'],
+    private readonly noConnection: string,
     private readonly unsavedEdit: UnsavedEdit | null = null,
   ) {}
 
@@ -244,7 +246,8 @@ export class ImageEdit {
     } catch (error) {
       if (removal.signal.aborted) return;
       console.error('Background removal error:', error);
-      toast({ title: this.texts.errors.backgroundRemovalFailed, variant: 'destructive' });
+      const description = isConnectionLoss(error) ? this.noConnection : undefined;
+      toast({ title: this.texts.errors.backgroundRemovalFailed, description, variant: 'destructive' });
     } finally {
       if (this.removal === removal) this.endRemoval();
     }
