@@ -110,7 +110,7 @@ test('the user can wait for a page that hangs, restart it or close it, whatever 
       page = await app.page();
       return page.evaluate('!globalThis.isHanging');
     });
-  // "Wait" has the focus, with "Close" on its left and "Restart the Page" on its right.
+  // "Wait" has the focus, with "Close" on its left and "Reload" on its right.
   await hang(25_000);
   press('alt+F4');
   await answerDialog('', isBack(), 'Return');

@@ -175,7 +175,7 @@ test('the page is not reloaded when its work cannot be stored', async () => {
   host.respond('editor.setCurrentSnapshot', () => Promise.reject(new Error('The disk is full')));
   useEditorStore.getState().updateIconScale(70);
   await button('Reload').click();
-  await shows('Your work could not be stored.');
+  await shows('Your work could not be saved.');
   expect(onLeave).not.toHaveBeenCalled();
   expect(useEditorStore.getState().hasUnsavedChanges).toBe(true);
 });

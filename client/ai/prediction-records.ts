@@ -111,7 +111,7 @@ export const toJobUpdate = ({
 });
 
 export function parseAiResultsPage(value: unknown): AiResultsPage {
-  if (!isRecord(value)) throw new Error('The list of AI results could not be read.');
+  if (!isRecord(value)) throw new Error('The service sent an invalid list of AI results.');
   const results = parseList(value.results, parseResult);
   const pagination = isRecord(value.pagination) ? value.pagination : {};
   return {

@@ -376,7 +376,7 @@ describe('making a set', () => {
     const set = { spec, description: 'Thin lines', model: 'gpt-image-2.6-flare-medium', cost: 225 };
     service.holdJobs({ hold: true });
     await tab.start({ ...set, id: 'a' });
-    await expect(other.start({ ...set, id: 'b' })).rejects.toThrow('Another tab is making an icon set.');
+    await expect(other.start({ ...set, id: 'b' })).rejects.toThrow('Another tab is generating an icon set.');
     tab.pause();
     await expect.poll(() => held.size).toBe(0);
     await expect(other.start({ ...set, id: 'b' })).rejects.toThrow('Another tab has left an icon set unfinished.');
@@ -591,11 +591,11 @@ describe('a set', () => {
       const materialId = await makeSet({ icons: names(3) });
       service.holdJobs({ hold: true });
       await redraw(materialId);
-      await expect(append(materialId)).rejects.toThrow('Images of this set are still being made');
+      await expect(append(materialId)).rejects.toThrow('Some images of this set are still being generated');
       await service.endJob({ status: 'completed' });
       await append(materialId);
       await idle();
-      await expect(redraw(materialId, 'late')).rejects.toThrow('A new version of this set is being made');
+      await expect(redraw(materialId, 'late')).rejects.toThrow('A new version of this set is being generated');
       await service.endJob({ status: 'completed' });
       const response = await universalFetch('/api/ai/results?workspace=iconset&collection=set_2');
       const { results } = (await response.json()) as { readonly results: readonly unknown[] };
@@ -609,7 +609,7 @@ describe('a set', () => {
       await service.endJob({ status: 'completed' });
       await idle();
       const [set] = await list();
-      await expect(append(set?.materialId ?? '')).rejects.toThrow('Images of this set are still being made');
+      await expect(append(set?.materialId ?? '')).rejects.toThrow('Some images of this set are still being generated');
     });
 
     test.each([

@@ -2,13 +2,13 @@
 export type IconSetProblemKind = keyof typeof MESSAGES;
 
 const MESSAGES = {
-  otherTab: 'Another tab is making an icon set. Wait until it has finished, or pause it there.',
+  otherTab: 'Another tab is generating an icon set. Wait until it has finished, or pause it there.',
   pausedElsewhere: 'Another tab has left an icon set unfinished. Resume or cancel it first.',
   finishedElsewhere: 'Another tab has finished or cancelled this icon set.',
   nameTaken: 'An icon with this name already exists in the set',
-  stillDrawn: 'Images of this set are still being made. Try again once they are finished.',
+  stillDrawn: 'Some images of this set are still being generated. Try again once they are finished.',
   beingRevised:
-    'A new version of this set is being made, and would keep the old image. Regenerate the icon there once it is finished.',
+    'A new version of this set is being generated and will contain the old image. Once it is finished, regenerate the icon there.',
   namesRepeated: 'Several icons are called {names}. Rename them first.',
 } as const;
 

@@ -16,7 +16,7 @@ const TEXTS: Readonly<Record<LanguageCode, { readonly title: string; readonly de
   en: {
     title: 'Your library has been repaired',
     description:
-      'Its database was damaged or incomplete. Everything that could be found is back, but your latest images, projects or exports may be missing. If a file was damaged, it is kept in the application’s data folder.',
+      'Its database was damaged or incomplete. Everything that could be recovered has been restored, but your latest images, projects or exports may be missing. Any damaged file was kept in the application’s data folder.',
   },
   zh: {
     title: '素材库已修复',

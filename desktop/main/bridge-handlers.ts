@@ -17,7 +17,7 @@ export type CallHandler<Channel extends CallChannel> = (
 export type ParseMessage<Channel extends CallChannel> = (message: unknown) => Message<Channel>;
 
 /** Shown to users. The messages of the system and the database don't say what to do. */
-const DISK_FULL = 'The disk is full. Make some room, then try again.';
+const DISK_FULL = 'The disk is full. Free up some space, then try again.';
 
 export interface HostBridge {
   /** If the handler throws, the page's promise rejects with exactly that message, unless the disk is full. */

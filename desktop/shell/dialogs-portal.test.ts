@@ -108,5 +108,5 @@ test('a file name that is not valid UTF-8 makes only its own dialog fail', async
 
 test('a dialog fails when its portal ends unexpectedly', async () => {
   await startPortal((portal) => setTimeout(() => portal.close(), 50));
-  await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('ended unexpectedly');
+  await expect(portalDialogs.chooseFiles(DIALOG)).rejects.toThrow('closed unexpectedly');
 });

@@ -46,7 +46,7 @@ function toPath(uri: unknown): string {
   try {
     return fileURLToPath(String(uri));
   } catch {
-    throw new Error('A chosen file has a name that can’t be read. Give it another name first.'); // not valid UTF-8
+    throw new Error('The name of a chosen file can’t be read. Rename the file, then choose it again.'); // not valid UTF-8
   }
 }
 
@@ -84,7 +84,7 @@ async function askPortal(bus: Bus, dialog: FileDialog): Promise<readonly string[
       await bus.listen({ sender: PORTAL, path, interface: REQUEST, member: 'Response' }, (body) => {
         resolve(Promise.resolve(body).then(chosenPaths));
       });
-      await bus.watchOwner(PORTAL, () => reject(new Error('The desktop’s file dialog ended unexpectedly.')));
+      await bus.watchOwner(PORTAL, () => reject(new Error('The desktop’s file dialog closed unexpectedly.')));
       await bus.call({
         destination: PORTAL,
         path: PORTAL_PATH,

@@ -36,12 +36,12 @@ function handOver(program: string, args: readonly string[]): Promise<void> {
     child.unref();
     child.on('error', () => {
       clearTimeout(timer);
-      reject(new Error(`The system has no ${program} to open addresses with.`));
+      reject(new Error(`Links can’t be opened because ${program} is missing.`));
     });
     child.on('exit', (code) => {
       clearTimeout(timer);
       if (code === 0) resolve();
-      else reject(new Error('The system could not open the address.')); // not quoted: it may contain a sign-in token
+      else reject(new Error('The system could not open the link.')); // not quoted: it may contain a sign-in token
     });
   });
 }

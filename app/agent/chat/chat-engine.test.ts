@@ -300,7 +300,7 @@ describe('a paid image', () => {
     await settle();
     expect([...store().aiToolExecutions.values()]).toMatchObject([{ status: 'failed' }]);
     expect(store().materialGroups).toEqual([]);
-    expect(lastText()).toBe('The step "generate image" did not work: The service no longer knows this job..');
+    expect(lastText()).toBe('The step "generate image" did not work: This job no longer exists..');
   });
 
   it('that fails leaves the original images in place', async () => {

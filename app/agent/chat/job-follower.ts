@@ -49,7 +49,7 @@ interface TrackedPrediction extends FollowedPrediction {
 
 /** A job missing from this many responses in a row counts as lost. */
 const MAX_MISSES = 5;
-const LOST_JOB = 'The service no longer knows this job.';
+const LOST_JOB = 'This job no longer exists.';
 
 export interface JobFollowerOptions {
   readonly registry: JobRegistry;

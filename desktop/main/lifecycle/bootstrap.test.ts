@@ -146,7 +146,7 @@ it("doesn't count a start as successful if its window fails just before the serv
   vi.spyOn(console, 'error').mockReturnValue();
   const { host, window } = await createTestHost({
     createMcpServer: async () => {
-      window().emit('failed', new Error('The browser ended at its start.'));
+      window().emit('failed', new Error('The browser exited during startup.'));
       throw new Error('It is too late.');
     },
   });

@@ -53,9 +53,9 @@ async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
     const answer = await dialogs.showMessage({
       type: 'warning',
       title: DESKTOP_APP_NAME,
-      message: 'Glimbra is already running, but doesn’t respond',
-      detail: 'If you end it and start again, unsaved changes there are lost.',
-      buttons: ['Cancel', 'End It and Start Anew'],
+      message: 'Glimbra is already running but isn’t responding',
+      detail: 'You can force it to quit and start it again. Any unsaved changes will be lost.',
+      buttons: ['Cancel', 'Force Quit and Restart'],
       defaultButton: 0,
       cancelButton: 0,
     });

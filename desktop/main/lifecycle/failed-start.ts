@@ -31,15 +31,15 @@ export async function endFailedStart(
 /** Returns the reason, and what to do. */
 export function describeFailure(error: unknown): string {
   const reason = error instanceof Error ? error.message : String(error);
-  if (isDiskFull(error)) return 'The disk is full. Make some room, then start Glimbra again.';
+  if (isDiskFull(error)) return 'The disk is full. Free up some space, then start Glimbra again.';
   if (isSelfExplanatory(error)) return reason;
   if (error instanceof BrowserFailure) {
-    return `${reason}\n\nGlimbra needs a browser to show its window. Update yours, or install another one: Chromium, Chrome or Edge.`;
+    return `${reason}\n\nGlimbra needs a browser to show its window. Update yours, or install Chromium, Chrome or Edge.`;
   }
   if (lacksAccess(error)) {
-    return `Glimbra can’t write to its own folder. Give yourself access to it, then start Glimbra again.\n\n${reason}`;
+    return `Glimbra can’t write to its data folder. Check that you have write permission, then start Glimbra again.\n\n${reason}`;
   }
-  return `${reason}\n\nIf it happens again, restart the computer or reinstall Glimbra. Your images are kept.`;
+  return `${reason}\n\nIf this happens again, restart your computer or reinstall Glimbra. Your images will be kept.`;
 }
 
 /** Whether the error's own message says what to do. */

@@ -37,6 +37,6 @@ function shorten(name: string): string {
 export function assertUsablePath(path: string, platform: NodeJS.Platform): void {
   const isReserved = (name: string) => name.search(UNSAFE_CHARACTERS) >= 0 || RESERVED_NAMES.test(name);
   if (path.includes('\0') || (platform === 'win32' && path.split(/[\\/]/).some(isReserved))) {
-    throw new Error(`"${path.replaceAll('\0', '\\0')}" is not a file name that this system allows.`);
+    throw new Error(`"${path.replaceAll('\0', '\\0')}" is not a valid file name on this system.`);
   }
 }

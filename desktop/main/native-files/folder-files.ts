@@ -90,7 +90,7 @@ async function assertNoLinkLeadsOut(folder: string, files: readonly PlacedFile[]
   if (root === null) return; // the folder doesn't exist yet
   for (const parent of new Set(files.map(({ path }) => dirname(path)))) {
     if (pathInside(root, await resolveExisting(parent)) !== null) continue;
-    throw new Error(`"${relative(folder, parent)}" leads out of the selected folder. Select the folder it leads to.`);
+    throw new Error(`"${relative(folder, parent)}" links outside the selected folder. Select the folder it links to.`);
   }
 }
 

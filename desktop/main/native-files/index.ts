@@ -286,7 +286,7 @@ function readZip(archive: Uint8Array) {
   const entries = unzipSync(archive, {
     filter({ name, originalSize }) {
       totalBytes += originalSize;
-      if (totalBytes > MAX_EXTRACTED_BYTES) throw new Error('The archive holds more than can be extracted.');
+      if (totalBytes > MAX_EXTRACTED_BYTES) throw new Error('The archive is too large to extract.');
       return !/[\\/]$/.test(name);
     },
   });

@@ -103,11 +103,11 @@ test.each([
 });
 
 test.each([
-  ['a\0.png', 'linux', '"a\\0.png" is not a file name that this system allows.'],
+  ['a\0.png', 'linux', '"a\\0.png" is not a valid file name on this system.'],
   [`${'x'.repeat(300)}.png`, 'linux', 'ENAMETOOLONG'],
-  ['android/nul.png', 'win32', '"android/nul.png" is not a file name that this system allows.'],
-  ['icon.png:stream', 'win32', 'is not a file name'],
-  ['icon.', 'win32', 'is not a file name'],
+  ['android/nul.png', 'win32', '"android/nul.png" is not a valid file name on this system.'],
+  ['icon.png:stream', 'win32', 'is not a valid file name'],
+  ['icon.', 'win32', 'is not a valid file name'],
 ] as const)('refuses %j on %s with a clear error', async (name, platform, message) => {
   files = new NativeFileService(new FakeShell({ platform }), store, () => null);
   await expect(exportNames(name)).rejects.toThrow(message);
@@ -123,7 +123,7 @@ test('does not follow links out of the folder', async () => {
   mkdirSync(join(folder, 'real'));
   symlinkSync(join(folder, 'real'), join(folder, 'inner'));
 
-  await expect(exportNames('web/deep/icon.png')).rejects.toThrow('"web/deep" leads out of the selected folder.');
+  await expect(exportNames('web/deep/icon.png')).rejects.toThrow('"web/deep" links outside the selected folder.');
   shell.dialogs.showMessage = async () => 1;
   await exportNames('favicon.ico', 'inner/icon.png');
   expect(read('favicon.ico')).toBe('icon');

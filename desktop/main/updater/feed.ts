@@ -33,7 +33,7 @@ export async function fetchRelease({ feedUrl, channel, updateKey, stallTimeoutMs
     [url, signatureUrl].map((documentUrl) => fetchBytes(documentUrl, MAX_FEED_BYTES, stallTimeoutMs)),
   );
   if (!feed || !signature || !isSignedBy(updateKey, feed, signature.toString())) {
-    throw new Error('The update is not signed by the publisher of Glimbra, so it was refused.');
+    throw new Error('The update is not signed by the publisher of Glimbra, so it was rejected.');
   }
   return parseFeed(JSON.parse(feed.toString()), url);
 }
@@ -47,7 +47,7 @@ function parseFeed(feed: unknown, feedUrl: URL): FeedRelease {
   const { version, releaseName, releaseDate, releaseNotes, files } = isRecord(feed) ? feed : {};
   // The version is checked because it becomes the name of a folder.
   if (typeof version !== 'string' || !parseVersion(version) || !Array.isArray(files)) {
-    throw new Error('The update server’s answer can’t be read.');
+    throw new Error('The update server sent an invalid response. Please try again later.');
   }
   const file = files
     .filter(isRecord)
@@ -63,7 +63,7 @@ function parseFeed(feed: unknown, feedUrl: URL): FeedRelease {
 
 function parseFile({ path, size, sha512 }: Record<string, unknown>, feedUrl: URL): UpdateFile {
   if (typeof path !== 'string' || typeof size !== 'number' || typeof sha512 !== 'string') {
-    throw new Error('The update server’s answer can’t be read.');
+    throw new Error('The update server sent an invalid response. Please try again later.');
   }
   return { url: new URL(path, feedUrl), size, sha512: sha512.toLowerCase() };
 }

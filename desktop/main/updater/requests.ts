@@ -43,13 +43,13 @@ export async function downloadFile(
     }
   }
   await pipeline(stream(url, size, stallTimeoutMs), check, createWriteStream(path, { flags: 'wx' }));
-  if (hash.digest('hex') !== sha512) throw new Error('The downloaded update is damaged. Please check again.');
+  if (hash.digest('hex') !== sha512) throw new Error('The downloaded update is damaged. Please try again.');
 }
 
 async function* stream(url: URL, maxBytes: number, stallTimeoutMs = STALL_TIMEOUT_MS): AsyncGenerator<Uint8Array> {
   const stall = new AbortController();
   const timer = setTimeout(() => {
-    stall.abort(new Error('The update server doesn’t answer. Please try again later.'));
+    stall.abort(new Error('The update server isn’t responding. Please try again later.'));
   }, stallTimeoutMs);
   let size = 0;
   try {
@@ -59,11 +59,11 @@ async function* stream(url: URL, maxBytes: number, stallTimeoutMs = STALL_TIMEOU
       signal: stall.signal,
       headers: { 'User-Agent': `GlimbraDesktop/${getAppVersion()}` },
     });
-    if (!response.ok) throw new Error(`The update server answered with status ${response.status}.`);
+    if (!response.ok) throw new Error(`The update server returned status ${response.status}. Please try again later.`);
     assertNoWebPage(response);
     for await (const chunk of readChunks(response, stall.signal)) {
       size += chunk.length;
-      if (size > maxBytes) throw new Error('The update server sent more than it announced.');
+      if (size > maxBytes) throw new Error('The update server sent more data than expected.');
       yield chunk;
       timer.refresh();
     }

@@ -173,7 +173,7 @@ test.each<[what: string, causeFailure: () => unknown, message: string | RegExp]>
   [
     'an update from another publisher',
     () => publishTestRelease(feed, '1.1.0', createSigningKey()),
-    'The update is not signed by the publisher of Glimbra, so it was refused.',
+    'The update is not signed by the publisher of Glimbra, so it was rejected.',
   ],
   [
     'a manipulated feed',
@@ -181,7 +181,7 @@ test.each<[what: string, causeFailure: () => unknown, message: string | RegExp]>
       const path = join(feed, 'latest.json');
       writeFileSync(path, readFileSync(path, 'utf8').replace('1.1.0', '1.2.0'));
     },
-    'The update is not signed by the publisher of Glimbra, so it was refused.',
+    'The update is not signed by the publisher of Glimbra, so it was rejected.',
   ],
   [
     'a damaged archive',
@@ -189,18 +189,18 @@ test.each<[what: string, causeFailure: () => unknown, message: string | RegExp]>
       const bytes = readFileSync(archive());
       writeFileSync(archive(), bytes.fill(0, 100, 200));
     },
-    'The downloaded update is damaged. Please check again.',
+    'The downloaded update is damaged. Please try again.',
   ],
-  ['a truncated archive', () => truncateSync(archive(), 5000), 'The downloaded update is damaged. Please check again.'],
+  ['a truncated archive', () => truncateSync(archive(), 5000), 'The downloaded update is damaged. Please try again.'],
   [
     'an archive that is longer than announced',
     () => writeFileSync(archive(), Buffer.alloc(5_000_000)),
-    'The update server sent more than it announced.',
+    'The update server sent more data than expected.',
   ],
   [
     'a feed that does not respond',
     () => service.delay({ path: FEED_PATH, ms: 5000 }),
-    'The update server doesn’t answer. Please try again later.',
+    'The update server isn’t responding. Please try again later.',
   ],
   [
     'a lost connection',
@@ -215,7 +215,7 @@ test.each<[what: string, causeFailure: () => unknown, message: string | RegExp]>
   [
     'a server error',
     () => service.answerNext({ path: FEED_PATH, status: 503 }),
-    'The update server answered with status 503.',
+    'The update server returned status 503. Please try again later.',
   ],
   [
     'a feed that redirects',

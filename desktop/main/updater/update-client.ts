@@ -134,7 +134,7 @@ function rethrowDiskError(error: unknown): never {
     throw new Error(DISK_FULL, { cause: error });
   }
   if (/EACCES|EPERM|EROFS|Permission denied|Read-only/i.test(text)) {
-    throw new Error('Glimbra may not change the folder that it is installed in.', { cause: error });
+    throw new Error('Glimbra isn’t allowed to change the folder it is installed in.', { cause: error });
   }
   throw error;
 }

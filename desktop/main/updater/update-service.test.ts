@@ -113,7 +113,7 @@ test('leaves the download to the user when automatic downloads are off', async (
   remote.answerNext({ path: `/updates/stable/Glimbra-1.3.0-${process.platform}-${process.arch}.tar.gz`, status: 500 });
   expect(await updates.downloadUpdate()).toMatchObject({
     phase: 'error',
-    error: 'The update server answered with status 500.',
+    error: 'The update server returned status 500. Please try again later.',
     canDownload: true,
     canCheck: true,
   });

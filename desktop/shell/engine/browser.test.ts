@@ -91,7 +91,7 @@ test('does not open a profile that is in use', async () => {
 test('ends a browser that never responds, with all its processes', async () => {
   const executable = join(folder, 'browser');
   writeFileSync(executable, '#!/bin/sh\nsleep 1000\n', { mode: 0o755 });
-  await expect(launch({ executable, startTimeoutMs: 300 })).rejects.toThrow(`doesn’t answer (${executable})`);
+  await expect(launch({ executable, startTimeoutMs: 300 })).rejects.toThrow(`isn’t responding (${executable})`);
 });
 
 test('is not blocked by a browser that prints many errors', async () => {

@@ -157,14 +157,14 @@ export class StartFailure extends BrowserFailure {
   readonly isProfileInUse: boolean;
 
   constructor(executable: string, { code, signal }: BrowserExit) {
-    super(`The browser ended at its start (${executable}: ${signal ?? code ?? 'it could not be run'}).`);
+    super(`The browser exited during startup (${executable}: ${signal ?? code ?? 'it could not be run'}).`);
     this.isProfileInUse = code === 0 || code === PROFILE_IN_USE;
   }
 }
 
 export class UnresponsiveBrowser extends BrowserFailure {
   constructor(executable: string) {
-    super(`The browser doesn’t answer (${executable}).`);
+    super(`The browser isn’t responding (${executable}).`);
   }
 }
 

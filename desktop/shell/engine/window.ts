@@ -216,7 +216,10 @@ export class HostWindow implements ShellWindow {
     if (code === 0) return this.#handleClosedByUser();
     this.services.onEngineGone({ reason, exitCode: code });
     if (this.#mayRestart()) this.#enqueue(() => this.#open());
-    else this.#fail(new BrowserFailure(`The page engine ended ${MAX_CRASHES} times within a minute (${reason}).`));
+    else
+      this.#fail(
+        new BrowserFailure(`The browser exited unexpectedly ${MAX_CRASHES} times within a minute (${reason}).`),
+      );
   }
 
   /** Handles a window that the user closed before its page could object. */

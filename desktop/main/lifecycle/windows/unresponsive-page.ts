@@ -5,7 +5,7 @@ import type { DesktopHost } from '../host';
 
 type Choice = 'wait' | 'restart' | 'close';
 
-const BUTTONS = ['Wait', 'Restart the Page', 'Close'] as const;
+const BUTTONS = ['Wait', 'Reload', 'Close'] as const;
 const CHOICES: readonly Choice[] = ['wait', 'restart', 'close'];
 const REPEAT_DELAY_MS = 60_000;
 /** How often to check whether a hidden window is on screen again. */
@@ -44,8 +44,8 @@ async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean
     {
       type: 'warning',
       title: shell.app.name,
-      message: 'Glimbra doesn’t respond',
-      detail: 'It may be busy with something large. If you restart the page or close it, unsaved changes are lost.',
+      message: 'Glimbra isn’t responding',
+      detail: 'It may just need more time. If you reload or close it, unsaved changes will be lost.',
       buttons: BUTTONS,
       defaultButton: 0,
       cancelButton: 0,
