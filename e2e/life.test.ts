@@ -144,7 +144,7 @@ it('serves its page without a display, and ends when it is told to', async () =>
   const app = startApp({ env: { DISPLAY: undefined, DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere' } });
   const page = await app.page();
   expect(await page.evaluate(() => window.glimbra?.app.getStatus())).toMatchObject({ platform: 'linux' });
-  expect(app.output).toMatch(/^No display found: Glimbra runs without a window\.\n/); // other messages may follow
+  expect(app.output).toMatch(/^No display found\. Glimbra is running without a window\.\n/); // other messages may follow
   expect(await app.end()).toBe(0);
 });
 

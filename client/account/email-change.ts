@@ -38,7 +38,7 @@ async function requestCheck(path: string, body: object): Promise<Readonly<Record
     const data: unknown = await response.json();
     return isRecord(data) ? data : null;
   } catch (error) {
-    console.warn(`Failed to ask ${path}:`, error);
+    console.warn(`Failed to request ${path}:`, error);
     return null;
   }
 }

@@ -47,7 +47,7 @@ export function followSharedSession(): () => void {
         if (isSharingDenied(error)) return void refetchSession().catch(warn);
         if (!(error instanceof DOMException) || error.name !== 'AbortError') throw error;
         // This page hung, so another one has stolen the lock.
-        console.warn('The session was changed meanwhile:', error);
+        console.warn('Lost the session lock to another page:', error);
         releaseLock();
         invalidateSession();
       }

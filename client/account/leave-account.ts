@@ -52,9 +52,9 @@ export async function deleteAccount(): Promise<void> {
     if (!(await isAccountGone(error))) throw error;
   }
   await changeSharedSession(async () => undefined); // the service has already ended the session
-  if (userId) await deleteNotes(userId).catch((error) => console.warn('Failed to clear the notes:', error));
+  if (userId) await deleteNotes(userId).catch((error) => console.warn('Failed to delete the account’s notes:', error));
   if (isDesktopRuntime()) return; // the host deletes its data itself
   useSessionStore.getState().setSession(null);
   const { deleteAccountData } = await import('../page-db/delete-account-data');
-  await deleteAccountData(userId).catch((error) => console.warn('Failed to clear the account:', error));
+  await deleteAccountData(userId).catch((error) => console.warn('Failed to delete the account’s data:', error));
 }

@@ -21,7 +21,7 @@ function change({ expectedNamespace }: AccountScope, update: (ids: Ids) => Ids |
     const changed = ids.length > 0 ? JSON.stringify(ids) : null;
     if (changed !== text) await writeNote(expectedNamespace, NOTE, changed);
   };
-  lastChange = lastChange.then(store).catch((error) => console.warn('Awaited generations could not be noted:', error));
+  lastChange = lastChange.then(store).catch((error) => console.warn('Failed to record pending generations:', error));
 }
 
 export const trackPredictions = (added: Ids, account: AccountScope): void =>

@@ -76,7 +76,7 @@ export class EditorFollower {
     const host = this.#host;
     const before = captureEditorSnapshot();
     const snapshot = await this.#bridge.editor.takeOverSnapshot().catch((error: unknown) => {
-      console.error('[Desktop] Failed to take over the initial editor snapshot:', error);
+      console.error('[Desktop] Failed to load the initial editor snapshot:', error);
       return null;
     });
     if (!snapshot || this.#isStopped || host !== this.#host) return;
@@ -136,7 +136,7 @@ export class EditorFollower {
   /** Runs one step at a time: a report needs the previous response, and must not interrupt `#handleAccountChange`. */
   #enqueue<Result>(step: () => Promise<Result>): Promise<Result> {
     const result = this.#lastStep.then(step);
-    this.#lastStep = result.catch((error) => console.error('[Desktop] The editor and the host may differ:', error));
+    this.#lastStep = result.catch((error) => console.error('[Desktop] Failed to sync the editor:', error));
     return result;
   }
 

@@ -47,7 +47,9 @@ export async function dropLateSheets(sheets: readonly IconSetSheet[], userId: st
   const marks = readMarks(userId);
   const isLate = (sheet: IconSetSheet) => marks.includes(getIconSetCollectionId(sheet));
   for (const { id } of sheets.filter(isLate)) {
-    await deleteSheetInCloud(id, userId).catch((error) => console.warn('[IconSet] A late sheet stays:', error));
+    await deleteSheetInCloud(id, userId).catch((error) =>
+      console.warn('[IconSet] Failed to delete a late sheet of a deleted set:', error),
+    );
   }
   return sheets.filter((sheet) => !isLate(sheet));
 }

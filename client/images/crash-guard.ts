@@ -52,6 +52,6 @@ function tryStorage(action: () => void): void {
   try {
     action();
   } catch (error) {
-    console.warn('[Images] No note of a drawing could be kept:', error);
+    console.warn('[Images] Failed to access the notes about crashes:', error);
   }
 }

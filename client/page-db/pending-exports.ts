@@ -20,7 +20,7 @@ export async function sendPendingExports(userId: string): Promise<void> {
     } catch (error) {
       const hasResponse = error instanceof Error && typeof error.cause === 'number';
       if (!hasResponse) throw error;
-      console.warn('Failed to send an export into the account:', error);
+      console.warn('Failed to upload an export to the account:', error);
     }
   }
 }

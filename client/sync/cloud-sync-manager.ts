@@ -150,7 +150,7 @@ export class DesktopCloudSyncManager {
       const delay = RETRY_DELAYS_MS[this.#retries];
       if (isDone || run.isStopped || delay === undefined) return;
       this.#retries += 1;
-      this.#scheduleStart(delay, '[DesktopSync] Another try failed:');
+      this.#scheduleStart(delay, '[DesktopSync] Retry failed:');
     } catch (error) {
       // A run that was stopped on purpose hasn't failed.
       if (!run.isStopped) throw error;

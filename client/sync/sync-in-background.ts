@@ -4,5 +4,5 @@ import { desktopCloudSyncManager } from './cloud-sync-manager';
 export function syncInBackground(): void {
   desktopCloudSyncManager
     .startFullSync()
-    .catch((error) => console.warn('[DesktopSync] The change waits for the next sync:', error));
+    .catch((error) => console.warn('[DesktopSync] Failed to sync a change; the next sync will retry:', error));
 }

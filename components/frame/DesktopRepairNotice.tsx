@@ -46,7 +46,7 @@ export function DesktopRepairNotice() {
       ?.app.consumeRepairNotice()
       .then(
         (isNew) => isNew && setIsOpen(true),
-        (error) => console.warn('Failed to ask for repairs:', error),
+        (error) => console.warn('Failed to check for database repairs:', error),
       );
   }, []);
 

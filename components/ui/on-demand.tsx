@@ -40,7 +40,7 @@ export function dialogOnDemand<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): ComponentType<Props & DialogProps> {
   return loadWhenShown<Props & DialogProps>(load, undefined, (error, { open = true, onOpenChange, onCancel }) => {
-    console.error('A dialog could not be loaded:', error);
+    console.error('Failed to load a dialog:', error);
     if (!open) return;
     if (onOpenChange) onOpenChange(false);
     else onCancel?.();

@@ -129,7 +129,7 @@ export class RendererToolBridge {
     try {
       return await this.#getMainWindow();
     } catch (error) {
-      console.error('[Desktop] No window could be made for a tool call:', error);
+      console.error('[Desktop] Failed to open a window for a tool call:', error);
       return null;
     }
   }

@@ -98,6 +98,6 @@ export function registerLinkScheme(
 ): void {
   const register = { linux: registerOnLinux, win32: registerOnWindows }[String(system.platform)];
   register?.(options, system).catch((error: unknown) => {
-    console.warn(`The system doesn’t hand over ${options.scheme}: links:`, error);
+    console.warn(`Failed to register for ${options.scheme}: links:`, error);
   });
 }

@@ -211,7 +211,7 @@ export class PaidOrders {
       const orders = this.#unstored.get(account) ?? (await this.#storage.read(account));
       return orders.filter(({ orderedAt }) => Date.now() - orderedAt < MAX_AGE_MS);
     } catch (error) {
-      console.warn('Open orders could not be read:', error);
+      console.warn('Failed to read open orders:', error);
       return [];
     }
   }
@@ -228,7 +228,7 @@ export class PaidOrders {
     };
     this.#lastChange = this.#lastChange
       .then(store)
-      .catch((error) => console.warn('Open orders could not be stored:', error));
+      .catch((error) => console.warn('Failed to store open orders:', error));
     await this.#lastChange;
   }
 }

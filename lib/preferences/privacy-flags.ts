@@ -92,7 +92,7 @@ function restoreChoices(userId: string | null): void {
     const stored: unknown = JSON.parse(localStorage.getItem(toKey(userId)) ?? '{}');
     applyFlags(collectChoices((name) => (isRecord(stored) ? stored[name] : undefined)));
   } catch (error) {
-    console.warn('Failed to recall the privacy choices:', error);
+    console.warn('Failed to restore the privacy choices:', error);
   }
 }
 

@@ -46,6 +46,6 @@ function write(userId: string, values: PreferenceMap): void {
     if (Object.keys(values).length > 0) localStorage.setItem(toKey(userId), JSON.stringify(values));
     else localStorage.removeItem(toKey(userId));
   } catch (error) {
-    console.warn('Failed to keep unsaved preferences:', error);
+    console.warn('Failed to store unsaved preferences:', error);
   }
 }

@@ -169,7 +169,7 @@ export class Jobs {
         if (job.isCancelled) end = 'failed';
         else prediction.result = store();
       } catch (error) {
-        console.error('A picture could not be drawn:', error);
+        console.error('Failed to draw an image:', error);
         end = 'failed';
       }
     }

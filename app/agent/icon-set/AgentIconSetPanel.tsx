@@ -121,14 +121,14 @@ function IconSets({ userId, generation, active, stripTarget, conversationId, mem
     const owner = toUserNamespace(userId);
     const note = await createNoteKey(icon, sheets);
     // Without the note, the order is only harder to resume.
-    await writeNote(owner, note, requestId).catch((error) => console.warn('An order could not be noted:', error));
+    await writeNote(owner, note, requestId).catch((error) => console.warn('Failed to record an order:', error));
     try {
       await runTool('iconset_regenerate_item', args);
     } catch (error) {
       if (error instanceof PriceIncreasedError) setPending({ icon, cost: error.price, requestId });
       throw error;
     }
-    await writeNote(owner, note, null).catch((error) => console.warn('A note could not be taken away:', error));
+    await writeNote(owner, note, null).catch((error) => console.warn('Failed to delete an order record:', error));
     setPending(null);
   };
   /** Set when the strip above already shows the error. */

@@ -15,7 +15,7 @@ export class MessageBoundary extends Component<Props, { readonly hasFailed: bool
   }
 
   override componentDidCatch(error: unknown): void {
-    console.error('[Agent] A message could not be drawn:', error);
+    console.error('[Agent] Failed to render a message:', error);
   }
 
   override render(): ReactNode {

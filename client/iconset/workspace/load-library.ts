@@ -45,7 +45,7 @@ export async function loadIconSetLibrary(session: WorkspaceSession, load: Librar
     if (signal.aborted) return;
     isStale = error instanceof StaleLoadError;
     if (!isStale) {
-      console.warn('[IconSet] The library could not be loaded:', error);
+      console.warn('[IconSet] Failed to load the library:', error);
       store.setState({ hasLoadError: true });
     }
   } finally {

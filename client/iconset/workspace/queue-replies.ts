@@ -18,7 +18,7 @@ export async function loadIconSetModels({ store, lifetime }: WorkspaceSession): 
   const { signal } = lifetime;
   store.setState({ areModelsLoading: true });
   const catalog = await loadAiModelCatalog().catch((error) => {
-    console.warn('[IconSet] The models could not be loaded:', error);
+    console.warn('[IconSet] Failed to load the models:', error);
     return null;
   });
   if (signal.aborted) return;

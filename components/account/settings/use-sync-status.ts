@@ -21,7 +21,7 @@ export function useSyncStatus() {
       setCanSync(eligibility.canSync);
     };
     load()
-      .catch((error) => console.warn('Failed to read how far the cloud sync has come:', error))
+      .catch((error) => console.warn('Failed to read the progress of the cloud sync:', error))
       .finally(() => setLoading(false));
     const unsubscribe = desktopCloudSyncManager.subscribe(({ state, eligibility }) => {
       hasUpdate = true;

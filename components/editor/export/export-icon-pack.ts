@@ -153,7 +153,7 @@ async function runExport(
   const isInHistory = await recordExportHistory(bridge, record, account).then(
     () => true,
     (error) => {
-      console.warn('Failed to remember the export:', error); // the icons have been exported
+      console.warn('Failed to add the export to the history:', error); // the icons have been exported
       return false;
     },
   );

@@ -34,7 +34,7 @@ export async function rememberInPage(record: ExportRecord, exportId: string, use
     await updateUploadedImageId(sourceImageId, userId);
     return hasIndexedDb();
   } catch (error) {
-    console.warn('[History] Failed to remember the export in this browser:', error);
+    console.warn('[History] Failed to save the export in this browser:', error);
     reportIfStorageFull(error);
     return false;
   }

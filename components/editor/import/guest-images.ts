@@ -27,7 +27,7 @@ export function useGuestImageTransfer(userId: string | null, replaceImage: Image
       copying.add(id);
       copyForeignImage(image, id, userId)
         .then((copy) => copy && replaceImage(image, copy))
-        .catch((error) => console.error('Failed to take the images into the account:', error))
+        .catch((error) => console.error('Failed to copy a guest’s image to the account:', error))
         .finally(() => copying.delete(id));
     }
   }, [userId, images, copying, replaceImage]);

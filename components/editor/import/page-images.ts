@@ -34,7 +34,7 @@ export function usePageImageUpload(userId: string | null): void {
       // The image is sent once the user allows it.
       const onForbidden = () => void sent.delete(key);
       sendToAccount(image, id, onForbidden).catch((error) =>
-        console.error('Failed to take the images into the account:', error),
+        console.error('Failed to upload an image to the account:', error),
       );
     }
   }, [userId, images, currentIndex, sourceId, isAllowed, sent]);

@@ -11,7 +11,7 @@ export function useCodePreload(): void {
   useEffect(
     () =>
       scheduleAfterPageSettled(() => {
-        loadCode().catch((error) => console.warn('Some code could not be loaded ahead:', error));
+        loadCode().catch((error) => console.warn('Failed to preload code:', error));
       }),
     [],
   );

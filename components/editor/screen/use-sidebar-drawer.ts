@@ -38,6 +38,6 @@ function remember(isCollapsed: boolean): void {
   try {
     localStorage.setItem(STORAGE_KEY, String(isCollapsed));
   } catch (error) {
-    console.warn('Failed to save the sidebar:', error);
+    console.warn('Failed to save the state of the sidebar:', error);
   }
 }

@@ -48,7 +48,7 @@ export function useIconSetGroups(
       writeIconSetGroups(key, names, groups);
       setHasSaveFailed(false);
     } catch (error) {
-      console.warn('[IconSet] The groups stay in this view only:', error);
+      console.warn('[IconSet] Failed to save the groups:', error);
       setUnsaved(groups);
       setHasSaveFailed(true);
     }

@@ -46,7 +46,7 @@ async function assertModelIsDownloaded(): Promise<void> {
   const status = await models?.getStatus(BACKGROUND_REMOVAL_MODEL.id);
   if (!models || !status || status.state === 'ready') return;
   models.ensure(BACKGROUND_REMOVAL_MODEL.id).catch((error) => {
-    console.warn('[Desktop] The download for removing backgrounds failed:', error);
+    console.warn('[Desktop] Failed to download the background removal model:', error);
   });
   const toMegabytes = (bytes: number) => Math.round(bytes / 1e6);
   const failure = status.error ? ` The last download failed: ${status.error}.` : '';

@@ -114,7 +114,7 @@ export class ImageValidator {
     } catch (error) {
       const reason = readImageRefusal(error)?.reason;
       if (!isRefused(reason)) {
-        console.warn('[Images] An image could not be tried out:', error);
+        console.warn('[Images] Failed to check whether an image can be drawn:', error);
         return null;
       }
       const isShortOfMemory = format !== 'svg' && freemem() < PHOTO_MEMORY;
@@ -147,7 +147,7 @@ export class ImageValidator {
   async #saveResult(hash: string, result: DrawResult, image?: Uint8Array): Promise<void> {
     await this.#smallImages
       .save(hash, result, image)
-      .catch((error: unknown) => console.warn('[Images] A small picture could not be kept:', error));
+      .catch((error: unknown) => console.warn('[Images] Failed to save a small image:', error));
   }
 }
 

@@ -159,6 +159,6 @@ function createServices(host: DesktopHost, store: DesktopStore) {
   host.updateService = updateService;
   files
     .removeLeftoverTempFiles()
-    .catch((error: unknown) => console.warn('[Files] Could not clear away temporary files:', error));
+    .catch((error: unknown) => console.warn('[Files] Failed to delete temporary files:', error));
   return { remoteApi, aiJobWebSocket, files, updateService };
 }

@@ -14,7 +14,7 @@ export async function endFailedStart(
   error: unknown,
   hasStarted = false,
 ): Promise<void> {
-  console.error(hasStarted ? 'Glimbra can’t go on:' : 'Failed to start Glimbra:', error);
+  console.error(hasStarted ? 'Glimbra has to close:' : 'Failed to start Glimbra:', error);
   const installation = findInstallation();
   if (installation?.isOnTrial()) return app.exit(1); // the previous version opens instead
   // No version would fare better, so the start doesn't count against this one.

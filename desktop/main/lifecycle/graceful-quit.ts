@@ -87,7 +87,7 @@ export function closeDesktopServices(host: DesktopHost): void {
     try {
       close();
     } catch (error) {
-      console.error('[Desktop] A service could not be closed:', error);
+      console.error('[Desktop] Failed to close a service:', error);
     }
   }
 }

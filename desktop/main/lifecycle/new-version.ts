@@ -29,7 +29,7 @@ export function confirmVersion(host: DesktopHost): void {
     installation.confirm();
     if (store) deletePendingInstall(store);
   } catch (error) {
-    console.warn('[DesktopUpdate] It could not be noted that this version works:', error);
+    console.warn('[DesktopUpdate] Failed to record that this version works:', error);
   }
   sendTrialMessage('works');
 }

@@ -31,7 +31,7 @@ export function initDesktopCrashReporting(app: Pick<ShellApp, 'version' | 'whenR
     startClient(dsn, app);
     return true;
   } catch (error) {
-    console.error('[Desktop] Crash reporting could not start:', error);
+    console.error('[Desktop] Failed to start crash reporting:', error);
     return false;
   }
 }

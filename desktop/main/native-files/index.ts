@@ -257,7 +257,7 @@ export class NativeFileService {
       this.#store.setSetting(LAST_FOLDER_KEY, path);
       this.#store.setSetting(toFolderKey(this.#chosenFolders.get(path)), path);
     } catch (error) {
-      console.error('[Files] Could not log an export:', error);
+      console.error('[Files] Failed to record an export:', error);
     }
   }
 

@@ -58,7 +58,7 @@ export class RunningWrites {
     try {
       this.#store.setSetting(FOLDERS_KEY, JSON.stringify([...this.#folders]));
     } catch (error) {
-      console.error('[Files] Could not note where files are written:', error);
+      console.error('[Files] Failed to record where files are written:', error);
     }
   }
 }

@@ -65,7 +65,7 @@ export class AccountDeletion {
     this.#clearPending();
     this.#store
       .forgetOwner(owner)
-      .catch((error: unknown) => console.error('Failed to clear away what a deleted account has left:', error));
+      .catch((error: unknown) => console.error('Failed to delete the local data of a deleted account:', error));
   }
 
   #isPendingFor(owner: StorageNamespace): boolean {

@@ -53,7 +53,7 @@ export function removeDeletedAssets(db: Connection, assets: AssetFiles): void {
       for (const [note] of settled) settings.delete(note);
     });
   } catch (error) {
-    console.warn('[DesktopStore] What is noted about deleted images stays as it is:', error); // the disk may be full
+    console.warn('[DesktopStore] Failed to clear the notes about deleted images:', error); // the disk may be full
   }
 }
 

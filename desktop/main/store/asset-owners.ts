@@ -16,7 +16,7 @@ export function noteOwner(folder: string, assetPath: string, owner: StorageNames
   try {
     appendFileSync(getPath(folder), toLine(basename(assetPath), owner), { mode: 0o600 });
   } catch (error) {
-    console.warn('[DesktopStore] The owner of an image was not noted:', error);
+    console.warn('[DesktopStore] Failed to record the owner of an image:', error);
   }
 }
 

@@ -14,7 +14,7 @@ export function startStoreMaintenance({ db, databasePath, userDataPath }: Deskto
       restoreReserve(userDataPath);
       await renewSafetyCopy(db, databasePath);
     } catch (error) {
-      if (db.open) console.warn('[DesktopStore] Could not prepare for bad days:', error);
+      if (db.open) console.warn('[DesktopStore] Failed to renew the disk reserve or the safety copy:', error);
     }
   };
   const timer = setInterval(run, INTERVAL_MS).unref();

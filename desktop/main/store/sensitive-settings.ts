@@ -125,7 +125,7 @@ export class SensitiveSettings {
 
   /** Deletes a secret whose key is lost: it would look like a locked one, and keep a new one from being created. */
   #forgetLost(key: string): void {
-    console.warn(`[DesktopStore] The key of ${labelOf(key)} is gone, so it is forgotten.`);
+    console.warn(`[DesktopStore] Deleted ${labelOf(key)} because its encryption key is lost.`);
     this.#settings.delete(key);
   }
 
@@ -134,7 +134,7 @@ export class SensitiveSettings {
     try {
       this.#store(key, value);
     } catch (error) {
-      console.warn(`[DesktopStore] Could not encrypt ${labelOf(key)} anew.`, error);
+      console.warn(`[DesktopStore] Failed to re-encrypt ${labelOf(key)}.`, error);
     }
   }
 
@@ -151,6 +151,6 @@ export class SensitiveSettings {
     }
     // Otherwise the next start would read an older value.
     this.#settings.delete(key);
-    console.warn(`[DesktopStore] No secure storage: ${labelOf(key)} is kept until the host ends.`);
+    console.warn(`[DesktopStore] No secure storage available: ${labelOf(key)} is only kept until Glimbra quits.`);
   }
 }

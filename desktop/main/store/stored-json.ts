@@ -17,7 +17,7 @@ export function toRecords<Row extends { readonly id: string }, Item>(
     try {
       return [toRecord(row)];
     } catch (error) {
-      console.warn(`[DesktopStore] ${row.id} is damaged and left out.`, error);
+      console.warn(`[DesktopStore] Skipped the damaged record ${row.id}.`, error);
       return [];
     }
   });

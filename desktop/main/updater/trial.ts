@@ -81,7 +81,7 @@ function waitForOutcome(child: ChildProcess): Promise<TrialOutcome> {
       settle(wasQuit ? 'was quit' : 'failed');
     });
     child.on('error', (error) => {
-      console.error('[DesktopUpdate] The new version did not start:', error);
+      console.error('[DesktopUpdate] Failed to start the new version:', error);
       settle('failed');
     });
   });

@@ -48,7 +48,7 @@ export class UpdateClient {
       const release = await fetchRelease({ ...this.options, updateKey: installation.updateKey });
       await installation
         .cleanUp(release.version)
-        .catch((error) => console.warn('[DesktopUpdate] Old versions could not be removed:', error));
+        .catch((error) => console.warn('[DesktopUpdate] Failed to remove old versions:', error));
       if (!release.file || !this.#isWanted(release)) {
         this.listener.notAvailable(release);
         return { download: null };

@@ -72,7 +72,7 @@ export class BridgeSocket implements Messaging {
       .then((question) => outgoing.end(page.endpoint.decide(JSON.parse(question))))
       .catch((error) => {
         outgoing.destroy();
-        console.error('A question of a page failed:', error);
+        console.error('Failed to respond to a page:', error);
       });
     return true;
   }
@@ -88,7 +88,7 @@ export class BridgeSocket implements Messaging {
           const frame = decoder.push(message);
           if (frame) this.#receive(page, webSocket, frame);
         } catch (error) {
-          console.error('A message of a page failed:', error); // the page expects no response
+          console.error('Failed to handle a message from a page:', error); // the page expects no response
         }
       });
       page.open(webSocket, documentOf(incoming));

@@ -121,7 +121,7 @@ async function launch(services: EngineServices, options: EngineOptions): Promise
   }
   // There is a screen, so the user has to be told why no window appears on it.
   if (failure && (await hasDisplay(services.system))) throw failure;
-  console.log('No display found: Glimbra runs without a window.');
+  console.log('No display found. Glimbra is running without a window.');
   return start('none');
 }
 

@@ -317,7 +317,7 @@ export class HostWindow implements ShellWindow {
         await task(this.#placement);
       } catch (error) {
         // An engine that has exited in the meantime is handled elsewhere.
-        if (this.#engine) console.warn('A window did not do what it was asked to:', error);
+        if (this.#engine) console.warn('A window operation failed:', error);
       }
     });
     return this.#queue;

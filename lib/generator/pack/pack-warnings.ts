@@ -49,7 +49,7 @@ async function isWhiteOnWhite({ sourceImageDataUrl, processingOptions }: IconPac
     return (await sample.pixels()).data.every((channel) => channel >= MIN_WHITE_LEVEL);
   } catch (error) {
     // The icons may have been rendered nevertheless.
-    console.warn('Failed to look for white icons on white:', error);
+    console.warn('Failed to check for white icons on white:', error);
     return false;
   }
 }

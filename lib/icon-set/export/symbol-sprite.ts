@@ -37,7 +37,7 @@ async function cutGaps(crop: IconSetCrop, signal?: AbortSignal): Promise<IconSet
     return outlines ?? crop;
   } catch (error) {
     signal?.throwIfAborted();
-    console.warn('[IconSet] A drawing keeps its light parts, as it has no others:', error);
+    console.warn('[IconSet] Failed to cut out the light parts of an icon:', error);
     return crop;
   }
 }

@@ -15,7 +15,7 @@ export function useEditModels(): ToolModels<'edit'> {
     try {
       if (id) writeUserEntry(STORAGE_KEY, id);
     } catch (error) {
-      console.warn('Failed to remember the edit model:', error);
+      console.warn('Failed to save the selected edit model:', error);
     }
   }, [id]);
   return models;

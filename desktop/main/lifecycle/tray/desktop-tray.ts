@@ -76,7 +76,7 @@ export class DesktopTray {
     if (!text) return { label, enabled: false };
     const copy = () =>
       this.shell.clipboard.writeText(text).catch((error: unknown) => {
-        console.warn('[Desktop] The clipboard took no text:', error);
+        console.warn('[Desktop] Failed to copy text to the clipboard:', error);
       });
     return { label, click: copy };
   }

@@ -87,7 +87,7 @@ function showWindowFailure({ shell }: DesktopHost, error: unknown): void {
   const message = 'Glimbra could not open its window';
   shell.dialogs
     .showMessage({ type: 'error', title: DESKTOP_APP_NAME, message, detail: describeFailure(error) })
-    .catch((failure: unknown) => console.warn('Nobody could be told:', failure));
+    .catch((failure: unknown) => console.warn('Failed to show the error dialog:', failure));
 }
 
 function registerWindowEvents(host: DesktopHost, window: ShellWindow): void {

@@ -54,7 +54,7 @@ async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean
     window,
   );
   const answer = await question.catch((error: unknown) => {
-    console.warn('[Desktop] Nobody could be asked about a page that does not respond:', error);
+    console.warn('[Desktop] Failed to show the dialog about an unresponsive page:', error);
     return null;
   });
   for (const unsubscribe of subscriptions) unsubscribe();
