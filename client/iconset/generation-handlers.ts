@@ -65,7 +65,7 @@ export function createIconSetGenerationHandler(runner: IconSetGenerationRunner):
     await runner.ready;
     // The sheets of a deleted set would be paid for, and then dropped as late.
     if (await isSetDeleted(runner.userId, order.id)) {
-      throw new Error('Request ID already used for an iconset that was deleted: nothing was ordered. Use a new one.');
+      throw new Error('Request ID already used for a deleted iconset, so nothing was generated. Use a new one.');
     }
     const { running, plan } = runner.getState();
     if (running) throw new Error('An iconset is already generating. Inspect its status before starting another.');

@@ -689,7 +689,7 @@ describe('a set', () => {
     const materialId = await makeSet({ icons: names(3) });
     await run('delete', { materialId, confirm: true });
     const again = (requestId: string) => run('generate', order({ icons: names(3), requestId }));
-    await expect(again('set_1')).rejects.toThrow('Request ID already used for an iconset that was deleted');
+    await expect(again('set_1')).rejects.toThrow('Request ID already used for a deleted iconset');
     expect(queued()).toHaveLength(1);
     expect(await again('set_2')).toMatchObject({ status: 'queued' });
   });

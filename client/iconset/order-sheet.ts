@@ -23,7 +23,7 @@ export interface QueueReply {
 /** The `code` of a refusal because the request id belongs to an order for other icons. Nothing was ordered. */
 export const ID_TAKEN = 'request_id_taken';
 const ID_TAKEN_MESSAGE =
-  'Request ID already used for other icons: nothing was ordered. Use a new one for each set, version and icon.';
+  'Request ID already used for other icons, so nothing was generated. Use a new one for each set, version and icon.';
 
 /** The service may cut off texts that are longer. */
 const MIN_TRUNCATED_LENGTH = 200;

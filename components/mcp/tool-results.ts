@@ -42,4 +42,4 @@ export const readNumber = (value: unknown, fallback: number, min = -Infinity, ma
 
 /** Tells the agent why its call was aborted: it must not continue with another account unasked. */
 export const ACCOUNT_CHANGED =
-  'The user signed out of Glimbra, or in to another account, before the call was over. Ask them before calling the tool again.';
+  'The user signed out of Glimbra or switched to another account before the call finished. Ask them before calling the tool again.';

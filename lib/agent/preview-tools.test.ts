@@ -51,7 +51,7 @@ test.each<[string, ToolArguments]>([
   const { state, result } = run(name, args, stack);
   expect([state, result]).toEqual([
     stack,
-    { success: false, error: expect.stringContaining('"greenish" is no color') },
+    { success: false, error: expect.stringContaining('"greenish" is not a valid color') },
   ]);
 });
 

@@ -139,7 +139,10 @@ export function executeAgentPreviewTool(call: AgentToolCall, state: AgentPreview
   const args = isRecord(call.arguments) ? call.arguments : {};
   const badColor = findBadColor(args);
   if (badColor === undefined) return run(state, args);
-  return { state, result: { success: false, error: `"${badColor}" is no color. Write it like #FF7A00 or #FF7A0080.` } };
+  return {
+    state,
+    result: { success: false, error: `"${badColor}" is not a valid color. Use a format like #FF7A00 or #FF7A0080.` },
+  };
 }
 
 /** Rebuilds the preview's style from the tool calls of a stored conversation. */

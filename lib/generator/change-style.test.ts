@@ -101,5 +101,5 @@ test('colours are accepted in all formats that agents use, and invalid ones are 
   ).toMatchObject({ shadow: { color: '#0000FF' }, backgroundLayers: [{ stops: [{ color: '#FFFFFF' }] }] });
   expect(readStyle({ shadow: { color: 'blue' } })).toEqual({ ...start, shadow: { ...start.shadow, color: '#0000FF' } });
   expect(readStyle('blue')).toEqual(start);
-  expect(() => updateBackgroundLayer(start, 'default', { color: 'sunny' })).toThrow('"sunny" is no colour.');
+  expect(() => updateBackgroundLayer(start, 'default', { color: 'sunny' })).toThrow('"sunny" is not a valid color.');
 });

@@ -107,7 +107,7 @@ function readColors(value: unknown): unknown {
   const members = Object.entries(value).map(([name, member]) => {
     if (name !== 'color' || typeof member !== 'string' || !member) return [name, readColors(member)] as const;
     const color = readAgentColor(member);
-    if (!color) throw new Error(`"${member}" is no colour. Write it as #RRGGBBAA.`);
+    if (!color) throw new Error(`"${member}" is not a valid color. Use the format #RRGGBBAA.`);
     return [name, color] as const;
   });
   return Object.fromEntries(members);

@@ -27,10 +27,10 @@ const PLATFORMS: readonly PlatformName[] = [
 export const BACKEND_TOOL_INPUTS: readonly ToolInput[] = [
   [
     'generate_image',
-    'Draw new icons.',
+    'Generate new icons.',
     {
       customPrompt: text('What the icon shows, and in which colours.'),
-      styleId: text('"basic" for a style of your own.'),
+      styleId: text('"basic" if the prompt describes the style.'),
       usageId: text(),
       model: oneOf(getGenerationModelIds()),
       count: number(1, 4, 'Default: 2.'),
@@ -40,7 +40,7 @@ export const BACKEND_TOOL_INPUTS: readonly ToolInput[] = [
   ],
   [
     'edit_image',
-    'Change an image by describing the change.',
+    'Edit an image as the prompt describes.',
     {
       imageRef,
       prompt: text(),
@@ -51,13 +51,13 @@ export const BACKEND_TOOL_INPUTS: readonly ToolInput[] = [
   ],
   [
     'segment_image',
-    'Take an image apart into layers.',
+    'Split an image into layers.',
     { imageRef, numLayers: number(2, 8, 'Default: 4.'), model: oneOf(getSegmentationModelIds()) },
     ['imageRef'],
   ],
   [
     'vectorize_image',
-    'Turn an image into SVG.',
+    'Convert an image to SVG.',
     {
       imageRef,
       colorMode: oneOf(['color', 'grayscale', 'binary'], 'Default: color.'),
@@ -67,7 +67,7 @@ export const BACKEND_TOOL_INPUTS: readonly ToolInput[] = [
   ],
   [
     'get_conversation_materials',
-    'Read which images the conversation has.',
+    'List the images of the conversation.',
     {
       groupIndex: number(undefined, undefined, 'Counted from 1.'),
       iterationIndex: number(undefined, undefined, '0 is the original.'),
@@ -83,20 +83,20 @@ export const BACKEND_TOOL_INPUTS: readonly ToolInput[] = [
     },
     ['query'],
   ],
-  ['lookup_documentation', "Read the application's help.", { topic: text() }, ['topic']],
+  ['lookup_documentation', "Look up a topic in the application's documentation.", { topic: text() }, ['topic']],
   [
     'trigger_export',
-    'Export an image as the icon pack of a platform.',
+    'Export an image as an icon pack for a platform.',
     {
       imageRef,
       platform: oneOf(PLATFORMS),
-      format: oneOf(['png', 'ico', 'icns'], 'Default: as the platform wants it.'),
+      format: oneOf(['png', 'ico', 'icns'], "Default: the platform's usual format."),
     },
     ['imageRef', 'platform'],
   ],
   [
     'upscale_image',
-    'Enlarge an image.',
+    'Upscale an image.',
     { imageRef, model: oneOf(getUpscaleModelIds()), scaleFactor: oneOf(['2', '3', '4', '6']) },
     ['imageRef'],
   ],

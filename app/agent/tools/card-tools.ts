@@ -20,9 +20,9 @@ const option = closed(
       id: text(),
       label: text('May hold colours such as {#FF4D4F}.'),
       description: text('May hold colours too.'),
-      preview: text('Image address.'),
+      preview: text('Image URL.'),
       colors: list(text()),
-      metadata: { type: 'object', additionalProperties: true, description: 'Comes back with the chosen option.' },
+      metadata: { type: 'object', additionalProperties: true, description: 'Returned with the chosen option.' },
     },
     undefined,
     ['id', 'label'],
@@ -32,7 +32,7 @@ const option = closed(
 const colorField = closed(
   record(
     {
-      key: text("The colour's key in the answer."),
+      key: text("The colour's key in the result."),
       label: text(),
       description: text(),
       defaultColor: text(),
@@ -46,7 +46,7 @@ const colorField = closed(
 export const CARD_TOOL_INPUTS: readonly ToolInput[] = [
   [
     'ask_question',
-    'Ask the user to choose.',
+    'Ask the user to choose between options.',
     {
       question,
       options: countOf(option, 2, 6),
@@ -66,15 +66,11 @@ export const CARD_TOOL_INPUTS: readonly ToolInput[] = [
   ],
   [
     'ask_model',
-    'Ask the user for an AI model.',
+    'Ask the user to choose an AI model.',
     { workspace, question, modelType: oneOf(['generation', 'edit', 'upscale']) },
     ['modelType'],
   ],
-  ['ask_style', 'Ask the user for a style.', { workspace, question }],
-  [
-    'ask_usage',
-    'Ask the user what the icon is for.',
-    { question, categoryId: text("Begins with this category's entries.") },
-  ],
-  ['show_payment_options', 'Offer the user more credits.', { reason: text() }],
+  ['ask_style', 'Ask the user to choose a style.', { workspace, question }],
+  ['ask_usage', 'Ask the user what the icon is for.', { question, categoryId: text('The category to show first.') }],
+  ['show_payment_options', 'Show the user how to buy more credits.', { reason: text() }],
 ];

@@ -7,17 +7,17 @@ import type { ToolInput } from './tool-input';
 const HEXA = 'Hex colour, with or without alpha.';
 
 const place: ToolSchema = { type: 'number', minimum: 1 };
-const layerIndex = { ...place, description: 'Counted from 1, from the back. Without a layer: the selected one.' };
+const layerIndex = { ...place, description: 'Counted from 1, from the back. Default: the selected layer.' };
 const target = { layerId: text(), layerIndex };
 const percent = number(0, 100);
 
 const layer = {
   type: oneOf(['solid', 'linear-gradient', 'radial-gradient', 'linear', 'radial']),
-  color: text(`The solid colour, or a gradient's first stop. ${HEXA}`),
-  endColor: text("The colour of a gradient's last stop."),
+  color: text(`The solid colour, or the first colour of a gradient. ${HEXA}`),
+  endColor: text('The last colour of a gradient.'),
   stops: list(
     record({ color: text(), position: percent }, undefined, ['color', 'position']),
-    'Takes the place of color and endColor.',
+    'Replaces color and endColor.',
   ),
   angle: number(0, 360),
   positionX: percent,
@@ -35,11 +35,11 @@ export const PREVIEW_TOOL_INPUTS: readonly ToolInput[] = [
   ['get_background_layers', 'Read the background layers of the preview.', {}],
   [
     'modify_background',
-    'Change a layer of the background.',
+    'Change the fill of a background layer.',
     {
       type: oneOf(['solid', 'linear', 'radial', 'linear-gradient', 'radial-gradient']),
       ...target,
-      color: text(`The start of a gradient. ${HEXA}`),
+      color: text(`The solid colour, or the first colour of a gradient. ${HEXA}`),
       endColor: text(),
       angle: number(0, 360),
       positionX: percent,
@@ -56,7 +56,7 @@ export const PREVIEW_TOOL_INPUTS: readonly ToolInput[] = [
       ...layer,
     },
   ],
-  ['update_background_layer', 'Change a layer in all its parts.', { ...target, select: flag(), ...layer }],
+  ['update_background_layer', 'Change any property of a background layer.', { ...target, select: flag(), ...layer }],
   ['remove_background_layer', 'Remove a layer.', target],
   [
     'reorder_background_layer',
@@ -64,10 +64,10 @@ export const PREVIEW_TOOL_INPUTS: readonly ToolInput[] = [
     {
       ...target,
       toIndex: place,
-      position: oneOf(['front', 'back', 'forward', 'backward'], 'Counts without toIndex.'),
+      position: oneOf(['front', 'back', 'forward', 'backward'], 'Ignored if toIndex is given.'),
     },
   ],
-  ['select_background_layer', 'Select the layer that the next tools change.', target],
+  ['select_background_layer', 'Select the layer that the next calls change.', target],
   [
     'adjust_brightness',
     'Make the icon brighter or darker.',

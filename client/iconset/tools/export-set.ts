@@ -72,7 +72,7 @@ const describeUnreadable = ({ index, name, reason, hasOlderImage }: UnreadableIc
   index,
   name,
   reason,
-  exported: hasOlderImage ? 'former picture' : 'not at all',
+  exported: hasOlderImage ? 'previous image' : 'not at all',
 });
 
 function toBase64(blob: Blob): Promise<string> {

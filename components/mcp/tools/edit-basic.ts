@@ -51,7 +51,7 @@ async function assertModelIsDownloaded(): Promise<void> {
   const toMegabytes = (bytes: number) => Math.round(bytes / 1e6);
   const failure = status.error ? ` The last download failed: ${status.error}.` : '';
   throw new Error(
-    `Removing backgrounds needs a download of ${toMegabytes(status.totalBytes)} MB first; ${toMegabytes(status.cachedBytes)} MB are here. It goes on by itself: try again in a minute.${failure}`,
+    `Glimbra is downloading the background removal model (${toMegabytes(status.cachedBytes)} of ${toMegabytes(status.totalBytes)} MB). Try again in a minute.${failure}`,
   );
 }
 

@@ -49,8 +49,8 @@ test.skipIf(process.platform === 'win32')("devices, pipes and endless files don'
 
 test("an image that can't be drawn is refused by name, and tried only once", async () => {
   for (const [content, message] of [
-    ['endless', '“a.svg” is a drawing that would take too long to draw.'],
-    ['damaged', '“a.svg” is damaged or ends too early.'],
+    ['endless', '“a.svg” is too complex to draw.'],
+    ['damaged', '“a.svg” is damaged or incomplete.'],
   ] as const) {
     const bytes = createSvg(content);
     const twice = [images.validate(bytes, 'a.svg'), images.validate(bytes, 'a.svg')];
@@ -67,10 +67,7 @@ test("an image that can't be drawn is refused by name, and tried only once", asy
 
 test.each([
   ['there is no browser', async () => Promise.reject(new Error('Desktop export worker is not available'))],
-  [
-    'the machine fails to draw any image',
-    async () => Promise.reject(new Error('“The image” is a drawing that would take too long to draw.')),
-  ],
+  ['the machine fails to draw any image', async () => Promise.reject(new Error('“The image” is too complex to draw.'))],
 ])('an image is accepted while %s, and is tried again later', async (_, fail) => {
   silenceWarnings();
   drawFile.mockImplementation(fail);

@@ -35,7 +35,7 @@ export function listToolResult(name: string, items: readonly object[], offset: n
     [name]: shown,
     ...(left > 0 && {
       left,
-      message: `${left} more are left out. Call again with the argument "offset": ${offset + shown.length} for the next.`,
+      message: `${left} more items were left out. To get the next ones, call again with "offset": ${offset + shown.length}.`,
     }),
   };
   return { content: [{ type: 'text', text: JSON.stringify(data) }], structuredContent: data, isError: false };

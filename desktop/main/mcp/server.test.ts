@@ -209,7 +209,7 @@ describe('the editor', () => {
     });
     expect(await call('style_layer_add', { layer: { color: 'sunny' } })).toMatchObject({
       isError: true,
-      structuredContent: { message: expect.stringContaining('"sunny" is no colour.') },
+      structuredContent: { message: expect.stringContaining('"sunny" is not a valid color.') },
     });
     await call('material_delete', { id });
     expect(host.store?.getCurrentEditorSnapshot()).toMatchObject({ currentSourceImageUrl: null });
@@ -550,7 +550,7 @@ test('an agent can read the results for a large library and a long history', { t
       expect(JSON.parse((result.content[0] as { text: string }).text)).toEqual(result.structuredContent);
       found.push(...(items as typeof found));
       left = rest as number;
-      if (left > 0) expect(message).toContain(`"offset": ${found.length} `);
+      if (left > 0) expect(message).toContain(`"offset": ${found.length}.`);
     }
     return found;
   };

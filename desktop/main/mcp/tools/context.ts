@@ -74,7 +74,7 @@ export const createNoImageError = ({ store }: ToolContext): ToolFailure =>
   new ToolFailure('no_image', store.hasHeldEditorSnapshot() ? UNOPENED : 'No image is selected.');
 
 const UNOPENED =
-  'No image is selected. Call glimbra_material_select, or have the user open the earlier icon that Glimbra offers when it starts.';
+  'No image is selected. Call glimbra_material_select, or ask the user to open the earlier icon that Glimbra offers when it starts.';
 
 export function requireCurrentSnapshot({ store }: ToolContext): DesktopEditorSnapshot {
   const snapshot = store.getCurrentEditorSnapshot();

@@ -136,7 +136,7 @@ async function chooseIteration(args: ToolArguments, context: ToolContext): Promi
 function assertSameImage({ imageId, imageUrl }: Partial<ChosenIteration>): void {
   const named = /^\/api\/static\/image\/(?:[^?#]*\/)?([^/?#]+?)(?:\.\w+)?(?:[?#]|$)/.exec(imageUrl ?? '')?.[1];
   if (!imageId || !named || named === imageId) return;
-  throw new ToolFailure('invalid_request', `imageUrl is the address of ${named}, not of ${imageId}.`);
+  throw new ToolFailure('invalid_request', `imageUrl belongs to ${named}, not to ${imageId}.`);
 }
 
 const remoteEditSelectIterationTool: HostTool = async (args, context) => {

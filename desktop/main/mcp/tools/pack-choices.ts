@@ -44,7 +44,7 @@ export function assertHasIcons(
     return [...sizes, ...custom].some((size) => selected.includes(size.name));
   };
   if (chosenPresets.some(hasIcon)) return;
-  throw new ToolFailure('no_icons', 'The selected sizes, scales and formats leave no icon to export.', {
+  throw new ToolFailure('no_icons', 'No icons match the selected sizes, scales and formats.', {
     availableSizes: Object.fromEntries(chosenPresets.map(({ name, sizes }) => [name, sizes.map((size) => size.name)])),
   });
 }

@@ -32,9 +32,9 @@ function resolveReferences({ referenceImages }: ToolArguments, context: ToolCont
   return { referenceImages: referenceImages.map(resolve) };
 }
 
-const GUEST_HINT = 'Nobody is signed in to Glimbra: ask the user to do so first.';
+const GUEST_HINT = 'No user is signed in to Glimbra. Ask the user to sign in first.';
 const USER_HINT =
-  'Glimbra syncs new images by itself, unless its user has turned that off: try again in a few seconds.';
+  'Glimbra syncs new images automatically unless the user has turned cloud sync off. Try again in a few seconds.';
 
 const localOnly = (material: DesktopMaterial, role: string, isGuest: boolean) =>
   new ToolFailure(
@@ -76,7 +76,7 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
 };
 
 const FAILED_JOB =
-  'The job of this requestId has failed: glimbra_ai_get_job tells why. To try again, call the tool with a new requestId.';
+  'The job with this requestId failed; glimbra_ai_get_job returns the reason. To try again, call the tool with a new requestId.';
 
 /** False when the job's status can't be read: the order itself was accepted. */
 async function hasFailed(order: ToolArguments | undefined, context: ToolContext): Promise<boolean> {

@@ -55,10 +55,10 @@ class ServiceRefusal extends ToolFailure {
 }
 
 const NO_RESPONSE =
-  'Glimbra gave no clear answer, and may have started the job. Call the tool again with the same arguments within ten minutes: a job that was started is returned then, not charged again.';
+  'The Glimbra service didn’t confirm the request, but may have started the job. Call the tool again with the same arguments within ten minutes: if the job was started, it is returned and not charged again.';
 
 const OTHER_ACCOUNT =
-  'Another account was signed in to Glimbra before the answer came. The job may have been started and charged to the former one. Ask the user before calling the tool again: it would charge the account that is signed in now.';
+  'The user switched to another Glimbra account before the service responded. The job may have been started and charged to the previous account. Ask the user before calling the tool again: this would charge the current account.';
 
 /** Limited in length: an agent may put a whole image into one, and pages refuse account lists with such long texts. */
 const TEXTS = ['prompt', 'negativePrompt', 'userDescription', 'displayName'];

@@ -72,7 +72,7 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
   const kept = new Set<unknown>(Object.values(readSelection({ customSizes }).customSizes).flat());
   const refusedSizes = given.filter((size) => !kept.has(size));
   const message =
-    'Some custom sizes were left out. Each needs a relative path without ".." as its name, which no other file of its platform has, and a width and a height of 1 to 4096 pixels.';
+    'Some custom sizes were left out. Each needs a width and a height of 1 to 4096 pixels, and a name that is unique within its platform: a relative path without "..".';
   return refusedSizes.length > 0 ? { refusedSizes, message } : {};
 }
 
@@ -89,10 +89,7 @@ function changeEditor(context: ToolContext, change: (current: DesktopEditorSnaps
   const current = requireCurrentSnapshot(context);
   const changed = withToolErrors(() => change(current));
   if (isTooLarge(changed) && !isTooLarge(current)) {
-    throw new ToolFailure(
-      'invalid_request',
-      'The editor would hold more settings than it can show. Nothing was changed.',
-    );
+    throw new ToolFailure('invalid_request', 'Nothing was changed because the editor can’t show that many settings.');
   }
   return persistSnapshot(context, changed);
 }
