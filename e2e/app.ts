@@ -36,7 +36,7 @@ export async function eventually<T>(condition: string, attempt: () => T | Promis
       .then(attempt)
       .catch(() => null);
     if (result) return result;
-    if (Date.now() > deadline) throw new Error(`Waited in vain until ${condition}.`);
+    if (Date.now() > deadline) throw new Error(`Timed out waiting until ${condition}.`);
   }
 }
 
@@ -84,7 +84,7 @@ export class App {
     return findPage(this.#profile, (page) =>
       page.waitForFunction(hasLoaded, null, { polling: 50, timeout: 5000 }).then(() => true),
     ).catch(({ message }) => {
-      throw new Error(`${message} The host has printed: ${this.#output || 'nothing'}`);
+      throw new Error(`${message} Output of the host: ${this.#output || 'nothing'}`);
     });
   }
 

@@ -6,4 +6,4 @@ ensurePackages();
 const { runService } = await import('./service/run-service.mjs');
 const { GLIMBRA_SERVICE_FEED: feed = null, PORT: port = '3000' } = process.env;
 const { origin } = await runService({ port: Number(port), feed });
-console.log(`The stand-in for the remote service answers at ${origin}`);
+console.log(`The stand-in for the remote service is running at ${origin}`);

@@ -165,10 +165,13 @@ export const useAgentStore = create<AgentState & AgentActions>()(
       set(({ conversations }) => ({ conversations: [added, ...conversations.filter(({ id }) => id !== added.id)] })),
     updateConversation: (id, changes) =>
       set(({ conversations }) => {
-        const known = conversations.find((conversation) => conversation.id === id);
-        if (!known) return {};
+        const existing = conversations.find((conversation) => conversation.id === id);
+        if (!existing) return {};
         return {
-          conversations: [{ ...known, ...changes }, ...conversations.filter((conversation) => conversation !== known)],
+          conversations: [
+            { ...existing, ...changes },
+            ...conversations.filter((conversation) => conversation !== existing),
+          ],
         };
       }),
     removeConversation: (id) =>
@@ -240,8 +243,8 @@ export const useAgentStore = create<AgentState & AgentActions>()(
       set(({ aiToolExecutions }) => ({ aiToolExecutions: new Map(aiToolExecutions).set(id, execution) })),
     updateAIToolExecution: (id, changes) =>
       set(({ aiToolExecutions }) => {
-        const known = aiToolExecutions.get(id);
-        return known ? { aiToolExecutions: new Map(aiToolExecutions).set(id, { ...known, ...changes }) } : {};
+        const existing = aiToolExecutions.get(id);
+        return existing ? { aiToolExecutions: new Map(aiToolExecutions).set(id, { ...existing, ...changes }) } : {};
       }),
     clearAIToolExecution: (id) =>
       set(({ aiToolExecutions }) => ({

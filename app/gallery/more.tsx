@@ -349,7 +349,7 @@ function Openers() {
               <DialogContent overlayClassName="z-(--z-over-dialog)" className="z-(--z-over-dialog) max-w-90">
                 <DialogHeader>
                   <DialogTitle>Rename</DialogTitle>
-                  <DialogDescription>Give it a name that you find again.</DialogDescription>
+                  <DialogDescription>Choose a name that you will recognize later.</DialogDescription>
                 </DialogHeader>
                 <Input size="lg" aria-label="Name" defaultValue="Balloon" />
               </DialogContent>

@@ -30,7 +30,7 @@ async function completeChallenge(
   const challenge = await requestAuth('passkeyOptions', { action }, options);
   if (challenge.error) return challenge;
   const credential = await confirm(challenge.data);
-  if (!(credential instanceof PublicKeyCredential)) throw new Error('The browser gave no passkey');
+  if (!(credential instanceof PublicKeyCredential)) throw new Error('The browser returned no passkey');
   const verify = () => requestAuth('verifyPasskey', { action, response: credential.toJSON() }, options);
   return action === 'sign-in' ? changeSharedSession(verify) : verify();
 }

@@ -51,6 +51,6 @@ export function endProviderWindow(): boolean {
 
 function readPageUrl(data: unknown): string {
   const url = isRecord(data) && typeof data.url === 'string' && URL.parse(data.url, location.href);
-  if (!url || !/^https?:$/.test(url.protocol)) throw new Error('The service named no page to sign in');
+  if (!url || !/^https?:$/.test(url.protocol)) throw new Error('The service returned no sign-in page');
   return url.href;
 }

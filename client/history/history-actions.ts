@@ -46,8 +46,8 @@ async function importImage(
   if (!image) throw new Error('No material available for Desktop restoration');
   const { id, imageUrl, displayName, filename, prompt } = image;
   const isAi = aiImage !== null;
-  const known = await bridge.sync.getMaterialByRemoteId(id);
-  if (known) return { material: known, isAi };
+  const existing = await bridge.sync.getMaterialByRemoteId(id);
+  if (existing) return { material: existing, isAi };
   const remoteKind = isAi ? 'ai' : 'uploaded';
   const material = await importRemoteUrlToDesktopMaterial({
     expectedNamespace,

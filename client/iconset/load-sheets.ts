@@ -50,10 +50,10 @@ export async function importIconSetResults(
     for (const sheet of pending) {
       signal.throwIfAborted();
       if (await isDeletedHere(sheet.id)) continue;
-      const known = local.get(sheet.id);
+      const existing = local.get(sheet.id);
       // Unchanged sheets are skipped: each import is a synced write, and panels request these lists every few seconds.
-      const isKept = known && (isSame(known, sheet) || sentEdits !== countSentEdits());
-      const imported = isKept ? known : await importSheet(sheet, userId).catch(() => 'failed' as const);
+      const isKept = existing && (isSame(existing, sheet) || sentEdits !== countSentEdits());
+      const imported = isKept ? existing : await importSheet(sheet, userId).catch(() => 'failed' as const);
       signal.throwIfAborted();
       if (imported === 'failed') {
         if (!(await isDeletedHere(sheet.id))) kept.set(sheet.id, sheet);

@@ -151,9 +151,9 @@ function createLoader(signal: AbortSignal, memory?: IconSetWorkspaceMemory, expe
   };
   return async (sheet: IconSetCropSheet): Promise<readonly IconSetCrop[]> => {
     const key = getCropCacheKey(sheet);
-    const known = memory?.crops.get(key);
-    if (known instanceof Error) throw known;
-    if (known) return known;
+    const cached = memory?.crops.get(key);
+    if (cached instanceof Error) throw cached;
+    if (cached) return cached;
     const image = await loadImage(sheet.url);
     const icons = await splitIconSetSheet(image, sheet.generationMeta.iconSet, signal).catch((failure: unknown) => {
       // Also caches failures: a too complex SVG takes seconds to fail, and all sheets are reread with each new one.

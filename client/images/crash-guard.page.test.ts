@@ -18,7 +18,7 @@ test('an SVG that has crashed a page stays hidden until the user asks for it aga
   localStorage.setItem(note, ''); // as if the page had crashed while drawing
   enableCrashGuard();
   const show = (file: Blob) => createDesktopImageObjectUrl(URL.createObjectURL(file));
-  await expect(show(bad)).rejects.toThrow('ended a page');
+  await expect(show(bad)).rejects.toThrow('crashed a page');
   expect(await show(good)).toMatch(/^blob:/);
   await drawInFrame(bad, [64]);
   expect(await show(bad)).toMatch(/^blob:/);

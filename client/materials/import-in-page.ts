@@ -98,10 +98,10 @@ async function storeImage(image: NewImage, account: AccountScope, mustBeStored =
 async function storeUntilUploaded(image: NewImage, account: AccountScope): Promise<ImportedImage> {
   const { id, url, fileHash } = image;
   const { findUploadedImageByHash, updateUploadedImageLastUsed } = await import('../page-db/materials-db');
-  const known = await findUploadedImageByHash(fileHash, account.userId);
-  if (!known) return storeInPage(image, account).catch(() => ({ id, url }));
-  await updateUploadedImageLastUsed(known.id, account.userId);
-  return { id: known.id, url };
+  const existing = await findUploadedImageByHash(fileHash, account.userId);
+  if (!existing) return storeInPage(image, account).catch(() => ({ id, url }));
+  await updateUploadedImageLastUsed(existing.id, account.userId);
+  return { id: existing.id, url };
 }
 
 /** Uploads an image that couldn't be queued: without storage, or on a full disk, only the account can hold it. */

@@ -97,8 +97,8 @@ export async function importRemoteUrlToDesktopMaterial(request: RemoteMaterialIm
     originalName: fileName,
     details: request.details ?? pickMaterialDetails(request),
   };
-  const known = await bridge.sync.updateRemoteMaterialMetadata(metadata);
-  if (known) return known;
+  const existing = await bridge.sync.updateRemoteMaterialMetadata(metadata);
+  if (existing) return existing;
 
   const response = await fetchImage(request.remoteUrl, metadata.expectedNamespace);
   if (!response.ok) {

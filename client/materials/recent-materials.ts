@@ -20,7 +20,7 @@ import { touchMaterialLastUsed } from './touch-material';
 
 type Items = readonly RecentMaterialItem[];
 
-/** More than are shown because some may have been deleted from the cloud. */
+/** Loads more than are shown because some may have been deleted from the cloud. */
 const LOCAL_LIMIT = 30;
 
 const CACHE_FAILED = '[Desktop] Failed to cache recent cloud material:';

@@ -97,7 +97,7 @@ async function readMaterial(bridge: DesktopBridge, { id, assetUrl }: DesktopMate
   if (!response.ok) throw new Error(`Failed to read Desktop material: HTTP ${response.status}`);
   const image = await response.blob();
   const canBeDrawn = !isSvg(image) || (await bridge.materials.canBeDrawn(id));
-  if (canBeDrawn === null) throw new Error('Nobody can tell now whether the image can be drawn');
+  if (canBeDrawn === null) throw new Error('Failed to check whether the image can be drawn');
   if (!canBeDrawn) throw new UnsupportedImageError(UNDRAWABLE);
   return image;
 }

@@ -29,7 +29,7 @@ export function readCompletedVersion(): number | null {
   }
 }
 
-export function saveCompletion(): void {
+export function saveTutorialCompletion(): void {
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify(createCompletion()));
   } catch (error) {
@@ -51,7 +51,7 @@ export async function readCloudCompletedVersion(): Promise<number | null> {
     const response = await universalFetch('/api/user/preferences');
     if (!response.ok) return null;
     const body: unknown = await response.json();
-    if (!isRecord(body) || !isRecord(body.preferences)) throw new Error('The answer has no preferences');
+    if (!isRecord(body) || !isRecord(body.preferences)) throw new Error('The response has no preferences');
     const text = body.preferences[USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED];
     return typeof text === 'string' ? parseCompletedVersion(text) : null;
   } catch (error) {
@@ -76,7 +76,7 @@ async function writeCloud(completion: TutorialCompletion, failure: string): Prom
       preferenceName: USER_PREFERENCE_NAMES.TUTORIAL_COMPLETED,
       preferenceValue: JSON.stringify(completion),
     });
-    if (!isSaved) throw new Error('The service didn’t take it');
+    if (!isSaved) throw new Error('The preference was not saved');
   } catch (error) {
     console.warn(failure, error);
   }

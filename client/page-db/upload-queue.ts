@@ -36,10 +36,10 @@ export async function addPendingUpload(file: File, userId: UserId | undefined, e
     const uploads = tx.objectStore(STORE);
     const own = await uploads.index('storageUserId').getAll(owner);
     const tried = own.filter(isRetried);
-    const known = tried.find((pending) => pending.fileHash === fileHash);
-    if (known) {
-      console.log('[PendingUpload] Duplicate detected, skipping:', known.id, fileHash, file.name);
-      return known.id;
+    const existing = tried.find((pending) => pending.fileHash === fileHash);
+    if (existing) {
+      console.log('[PendingUpload] Duplicate detected, skipping:', existing.id, fileHash, file.name);
+      return existing.id;
     }
     const kept = sortByAge([...tried, upload]).slice(-LIMIT_PER_OWNER);
     const dropped = own.filter((pending) => !kept.includes(pending));

@@ -28,16 +28,16 @@ export async function addUploadedImage(
   return materialsStore.transaction(STORE, 'readwrite', async (tx) => {
     const images = tx.objectStore(STORE);
     const duplicates = fileHash ? await images.index('fileHash').getAll(fileHash) : [];
-    const known = duplicates.find((duplicate) => isVisibleToOwner(duplicate, owner));
-    if (known) {
+    const existing = duplicates.find((duplicate) => isVisibleToOwner(duplicate, owner));
+    if (existing) {
       console.log(
         '[IndexedDB] Duplicate image detected, updating with fresh URL:',
-        known.id,
+        existing.id,
         fileHash,
         filename,
         owner,
       );
-      return images.put({ ...known, imageUrl, lastUsedAt: new Date(), storageUserId: owner });
+      return images.put({ ...existing, imageUrl, lastUsedAt: new Date(), storageUserId: owner });
     }
     console.log('[IndexedDB] Adding new image:', image.id, fileHash, filename, owner);
     const id = await images.add({ ...image, storageUserId: owner });

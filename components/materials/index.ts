@@ -6,5 +6,5 @@ export { HistoryDialog, MaterialsLibrary, UnifiedMaterialPanel } from './on-dema
 export { RefusedImagesNotice } from './RefusedImagesNotice';
 export { RenameMaterialDialog, type RenameMaterialDialogProps } from './RenameMaterialDialog';
 export type { UnifiedMaterialPanelProps } from './recent/UnifiedMaterialPanel';
-export { toThumbnailUrl as toThumbnailAddress } from './thumbnail-url';
+export { toThumbnailUrl } from './thumbnail-url';
 export { useDesktopDisplayImage } from './use-desktop-display-image';

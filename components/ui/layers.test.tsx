@@ -226,7 +226,7 @@ test('when the button that opened a dialog is gone, the focus stays in the dialo
   await expect.element(page.getByRole('button', { name: 'Page' })).toHaveFocus();
 });
 
-test('a dialog that is higher than the window keeps its close button in the corner', async () => {
+test('a dialog that is taller than the window keeps its close button in the corner', async () => {
   await render(
     <Dialog defaultOpen>
       <DialogContent>

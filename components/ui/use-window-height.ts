@@ -5,7 +5,7 @@ function subscribe(listener: () => void) {
   return () => window.removeEventListener('resize', listener);
 }
 
-/** Whether the window is lower than `threshold` pixels. */
+/** Whether the window is shorter than `threshold` pixels. */
 export function useIsCompactHeight(threshold = 900): boolean {
   return useSyncExternalStore(
     subscribe,

@@ -116,7 +116,7 @@ test.each<[string, () => void, message: string]>([
   [
     'a page that never gets ready',
     () => currentWindow().page.finishLoading(),
-    'Desktop export worker did not get ready',
+    'Desktop export worker timed out while starting',
   ],
   ['a window that closes', () => currentWindow().destroy(), 'Desktop export worker is not available'],
 ])('survives %s: the next render gets another window', async (_, fail, message) => {

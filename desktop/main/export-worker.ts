@@ -229,7 +229,7 @@ export class DesktopExportWorker {
     page.on('navigated', ({ isSameDocument }) => {
       if (!isSameDocument) giveUp();
     });
-    await withTimeout(READY_TIMEOUT_MS, ready, 'Desktop export worker did not get ready');
+    await withTimeout(READY_TIMEOUT_MS, ready, 'Desktop export worker timed out while starting');
   }
 
   #forget(window: ShellWindow): void {

@@ -32,5 +32,5 @@ test('aborts a stalled transfer, even after a garbage collection', async () => {
   }
   controller.abort(new Error('too slow'));
   await expect(text).rejects.toThrow('too slow');
-  await expect(readText(new Response('x'.repeat(11)), new AbortController().signal, 10)).rejects.toThrow('too long');
+  await expect(readText(new Response('x'.repeat(11)), new AbortController().signal, 10)).rejects.toThrow('too large');
 });

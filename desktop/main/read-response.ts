@@ -43,7 +43,7 @@ export async function readBytes(
   for await (const chunk of readChunks(response, signal)) {
     onChunk?.();
     size += chunk.length;
-    if (size > maxBytes) throw new Error('The answer is too long.');
+    if (size > maxBytes) throw new Error('The response is too large.');
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);

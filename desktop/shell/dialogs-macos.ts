@@ -49,7 +49,7 @@ export const macosDialogs = (run: RunProgram): DialogBackend => {
   const ask = async (dialog: object, signal?: AbortSignal): Promise<unknown> => {
     const result = await run('osascript', ['-l', 'JavaScript', '-e', SCRIPT, JSON.stringify(dialog)], { signal });
     if (!result) return null;
-    if (result.exitCode !== 0) throw new Error(`The dialog failed: ${result.errors.trim()}`);
+    if (result.exitCode !== 0) throw new Error(`Failed to show the dialog: ${result.errors.trim()}`);
     return JSON.parse(result.output);
   };
   return {

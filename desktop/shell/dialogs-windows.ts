@@ -76,7 +76,7 @@ export const windowsDialogs = (run: RunProgram): DialogBackend => {
     const { program, args } = powershell(SCRIPT);
     const result = await run(program, args, { env: { GLIMBRA_DIALOG: JSON.stringify(dialog) }, signal });
     if (!result) return null;
-    if (result.exitCode !== 0) throw new Error(`The dialog failed: ${result.errors.trim()}`);
+    if (result.exitCode !== 0) throw new Error(`Failed to show the dialog: ${result.errors.trim()}`);
     const choices: unknown = JSON.parse(result.output);
     return Array.isArray(choices) ? choices : null;
   };

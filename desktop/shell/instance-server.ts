@@ -50,7 +50,7 @@ function parseRequest(message: string): StartRequest {
   const value: unknown = JSON.parse(message);
   const { commandLine, session } = value as Partial<Record<keyof StartRequest, unknown>>;
   if (!Array.isArray(commandLine) || typeof session !== 'object' || session === null)
-    throw new Error('No command line');
+    throw new Error('The start request has no command line');
   return { commandLine: commandLine.map(String), session: pickSession({ ...session }) };
 }
 

@@ -102,7 +102,7 @@ export function createSecretStorage(
   const createKeyInKeyring = () => {
     keyring.write(randomBytes(KEY_BYTES));
     const key = readKeyring(); // if two instances write at once, the later key counts
-    if (!key) throw new Error('The keyring keeps nothing.');
+    if (!key) throw new Error('Failed to read back the new key from the keyring.');
     return key;
   };
 
@@ -118,7 +118,7 @@ export function createSecretStorage(
     } catch {
       createKeyFile(file);
       const key = readKeyFile(file);
-      if (!key) throw new Error('The disk keeps no key.');
+      if (!key) throw new Error('Failed to read back the new key file.');
       return { source: FILE, key };
     }
   });

@@ -122,7 +122,7 @@ export function createShell(options: ShellOptions, host: AppProcess = process): 
       return secrets;
     },
     createWindow(windowOptions) {
-      if (!services) throw new Error('There are no windows before the application is ready.');
+      if (!services) throw new Error('Windows can’t be created before the application is ready.');
       const window = new HostWindow(windowOptions, services);
       windows.add(window);
       return window;

@@ -65,7 +65,7 @@ export async function createLinuxTray({ image, tooltip }: TrayOptions): Promise<
   const menu = new TrayMenu(bus, () => events.emit('right-click'));
   const openMenuInstead = () => {
     events.emit('click');
-    throw new Error('This item has only a menu.');
+    throw new Error('This item only has a menu.');
   };
   bus.serve(ITEM_PATH, {
     [ITEM]: { properties: () => itemProperties(tooltip, pixmaps), methods: { Activate: openMenuInstead } },

@@ -12,7 +12,7 @@ export async function rasterizeIconSvg(
   signal?.throwIfAborted();
   const file = new Blob([resizeSvg(svg, side)], { type: 'image/svg+xml' });
   const image = await toRasterImage(file, side).catch((cause) => {
-    throw new Error('The icon’s SVG could not be drawn', { cause });
+    throw new Error('Failed to draw the icon’s SVG', { cause });
   });
   return iconWorkers.run({ task: 'encode', image, side, format }, signal);
 }

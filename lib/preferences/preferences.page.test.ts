@@ -135,7 +135,7 @@ test("restores a user's choices while the service is unavailable, and treats tho
   signInAs('bob');
   expect(readKnownChoices()).toEqual({});
   expect(isCloudSyncAllowed()).toBe(true);
-  await expect(isCloudCopyAllowed('user:bob')).rejects.toThrow('out of reach');
+  await expect(isCloudCopyAllowed('user:bob')).rejects.toThrow("Failed to load the account's privacy choices");
   signInAs('eve');
   expect(readKnownChoices()).toEqual({ cloudSyncEnabled: false, analyticsEnabled: true });
   const asked = methods().length;

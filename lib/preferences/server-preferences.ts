@@ -49,7 +49,7 @@ export async function fetchCloudSyncAllowed(expectedNamespace: StorageNamespace)
     const preferences =
       (await fetchServerPreferences(expectedNamespace)) ?? (await fetchServerPreferences(expectedNamespace));
     if (generation !== startedAt) continue; // a new choice, or another user
-    if (!preferences) throw new Error("The account's privacy choices are out of reach");
+    if (!preferences) throw new Error("Failed to load the account's privacy choices");
     const userId = getSessionUserId();
     const isCurrent = toUserNamespace(userId) === expectedNamespace;
     return (isCurrent ? acceptCopy(preferences) : preferences).privacy_cloud_sync !== 'false';

@@ -93,7 +93,7 @@ async function sendRequest<Result>(
     worker.addEventListener('message', ({ data }: MessageEvent<WorkerResponse<Result>>) => resolve(data), options);
     worker.addEventListener(
       'error',
-      ({ message }) => reject(new Error(message || 'The worker could not start')),
+      ({ message }) => reject(new Error(message || 'Failed to start the worker')),
       options,
     );
     signal?.addEventListener('abort', () => reject(signal.reason), options);

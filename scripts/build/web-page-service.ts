@@ -23,7 +23,7 @@ export function webPageServicePlugin(): Plugin {
     const { runService } = await import('../service/run-service.mjs');
     const standIn = await runService({});
     close = () => standIn.close();
-    console.log(`The web page's service answers at ${standIn.origin}`);
+    console.log(`The web page's service is running at ${standIn.origin}`);
     return standIn.origin;
   };
   const getOrigin = () => {

@@ -102,5 +102,5 @@ export function createPaddingHeader(length: number, size: number): Uint8Array<Ar
     const count = varint(size - length - tag.length - digits);
     if (count.length === digits) return Uint8Array.from([...tag, ...count]);
   }
-  throw new Error(`A network of ${length} bytes can't be filled up to ${size}`);
+  throw new Error(`A network of ${length} bytes can't be padded to ${size}`);
 }

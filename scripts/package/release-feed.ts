@@ -29,7 +29,7 @@ export async function publishRelease({ folder, feed, version, signingKey }: Rele
   const rights = platform === 'linux' ? FOR_ALL_USERS : [];
   const args = ['-czf', path, ...rights, '-C', dirname(folder), basename(folder)];
   const result = await runProgram('tar', args, { folder: feed });
-  if (result?.exitCode !== 0) throw new Error(`The folder could not be packed. ${result?.errors ?? 'tar is missing.'}`);
+  if (result?.exitCode !== 0) throw new Error(`Failed to pack the folder. ${result?.errors ?? 'tar is missing.'}`);
   const hash = createHash('sha512');
   await pipeline(createReadStream(archive), hash);
   const file = { platform, arch, path, size: statSync(archive).size, sha512: hash.digest('hex') };

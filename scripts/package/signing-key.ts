@@ -11,8 +11,8 @@ export function readSigningKey(root: string): KeyObject {
     const { privateKey } = generateKeyPairSync('ed25519');
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
     writeFileSync(file, privateKey.export({ type: 'pkcs8', format: 'pem' }), { mode: 0o600 });
-    console.log(`Made a key that signs updates: ${file}. Keep a copy: without it, nobody who has installed this`);
-    console.log('application can get another version.');
+    console.log(`Created the key that signs updates: ${file}. Keep a copy: without it, installed applications`);
+    console.log('can no longer be updated.');
   }
   return createPrivateKey(readFileSync(file));
 }
@@ -20,6 +20,6 @@ export function readSigningKey(root: string): KeyObject {
 /** The public key in the format of `release.json`. */
 export function toUpdateKey(signingKey: KeyObject): string {
   const { x } = createPublicKey(signingKey).export({ format: 'jwk' });
-  if (!x) throw new Error('The signing key is no Ed25519 key.');
+  if (!x) throw new Error('The signing key is not an Ed25519 key.');
   return x;
 }

@@ -29,7 +29,7 @@ export function nativePackageFits(node = process.versions.modules) {
 }
 
 function rebuildNativePackage() {
-  console.log(`Fitting the packages to Node.js ${process.versions.node}. This happens once and may take two minutes.`);
+  console.log(`Rebuilding packages for Node.js ${process.versions.node}. This happens once and may take two minutes.`);
   rmSync(join(root, 'node_modules', NATIVE_PACKAGE, 'build'), { recursive: true, force: true });
   return npm('rebuild', NATIVE_PACKAGE) && nativePackageFits();
 }
@@ -57,7 +57,7 @@ export function ensurePackages() {
   console.log('Installing packages. This happens once and takes one to two minutes.');
   if (npm('ci', '--include=dev') || npm('install', '--include=dev')) {
     if (nativePackageFits()) return;
-    console.error(`${NATIVE_PACKAGE} was compiled for another Node.js than ${process.versions.node}, which runs this.`);
-  } else console.error('The packages could not be installed; npm says why above.');
+    console.error(`${NATIVE_PACKAGE} was not compiled for Node.js ${process.versions.node}, which runs this script.`);
+  } else console.error('Failed to install the packages. See the output of npm above.');
   process.exit(1);
 }

@@ -72,6 +72,6 @@ const TEST_PROGRAMS = [
 export function ensureTestPrograms() {
   const missing = () => TEST_PROGRAMS.filter((name) => !hasProgram(name));
   if (missing().length === 0 || (install('tests') && missing().length === 0)) return;
-  console.error(`The tests need these programs, please install them: ${missing().join(', ')}.`);
+  console.error(`Please install the programs that the tests need: ${missing().join(', ')}.`);
   process.exit(1);
 }

@@ -64,6 +64,6 @@ async function drawAnimatedIcon(
     .gif({ delay, loop: 0 })
     .toBuffer();
   const file = await readImageFile(bytes);
-  if (!file) throw new Error('The animation could not be read again.');
+  if (!file) throw new Error('Failed to read back the animation.');
   return file;
 }

@@ -50,7 +50,7 @@ function savePreferences(call: SignedInCall) {
     ? Object.entries(fields.record('preferences'))
     : [[fields.text('preferenceName'), fields.raw('preferenceValue')] as const];
   const texts = changes.map(([name, value]) => {
-    if (typeof value !== 'string') throw badRequest(`The preference "${name}" must be a text.`);
+    if (typeof value !== 'string') throw badRequest(`The preference "${name}" must be a string.`);
     return [name, value] as const;
   });
   for (const [name, value] of texts) call.account.preferences.set(name, value);

@@ -37,7 +37,7 @@ export function checkOrder(state: ServiceState, account: Account, fields: Fields
     });
   }
   if (state.jobs.runningOf(account).length + count > RUNNING_LIMIT) {
-    throw new Refusal(429, 'Too many pictures are being made. Please wait for some of them.', {
+    throw new Refusal(429, 'Too many images are being generated. Please wait until some of them are finished.', {
       maxConcurrentPredictions: RUNNING_LIMIT,
     });
   }

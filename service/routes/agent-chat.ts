@@ -26,7 +26,7 @@ function chat(call: SignedInCall): Reply {
   const results = fields.has('toolResults') ? readResults(fields) : null;
   const message = results ? '' : fields.text('message').trim();
   const referenceImageIds = fields.texts('referenceImageIds');
-  if (referenceImageIds.length > REFERENCE_LIMIT) throw badRequest('A message can speak of at most four images.');
+  if (referenceImageIds.length > REFERENCE_LIMIT) throw badRequest('A message can refer to at most four images.');
   const isNew = !results && !fields.has('conversationId');
   const known = isNew ? null : requireConversation(call, fields.optionalText('conversationId'));
   if (source !== 'automatic') countInteraction(call);

@@ -35,8 +35,8 @@ function executeTool(call: SignedInCall): object {
   const conversation = requireConversation(call, fields.optionalText('conversationId'));
   const toolCall = new Fields(fields.record('toolCall'));
   const toolCallId = toolCall.text('id');
-  const known = conversation.serviceToolResults.get(toolCallId);
-  if (known) return known;
+  const existing = conversation.serviceToolResults.get(toolCallId);
+  if (existing) return existing;
   const run: ToolRun = {
     call,
     conversation,
@@ -175,7 +175,7 @@ const toSource = (run: ToolRun): Fields => new Fields({ ...run.args.all, sourceI
 
 function requireJob({ call }: ToolRun, id: string): Job {
   const job = call.state.jobs.job(call.account, id);
-  if (!job) throw new Error('A job was lost.');
+  if (!job) throw new Error('The job no longer exists.');
   return job;
 }
 

@@ -59,8 +59,8 @@ function handOff(call: SignedInCall, kind: CheckoutKind) {
   fields.text('productId');
   const checkoutId = fields.text('checkoutId');
   const { checkouts } = call.state;
-  const known = checkouts.get(checkoutId);
-  if (known && known.account !== call.account) throw conflict('This checkout belongs to another account.');
+  const existing = checkouts.get(checkoutId);
+  if (existing && existing.account !== call.account) throw conflict('This checkout belongs to another account.');
   return { handoffToken: checkouts.handOff(call.account, kind, checkoutId) };
 }
 

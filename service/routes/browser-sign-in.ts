@@ -88,7 +88,7 @@ function signInWithProvider(call: Call) {
   fields.text('provider');
   const callbackUrl = fields.text('callbackURL');
   const page = toSiteUrl(call, `/auth/provider?callbackURL=${encodeURIComponent(callbackUrl)}`);
-  if (!toSiteUrl(call, callbackUrl) || !page) throw badRequest('"callbackURL" must be an address of this site.');
+  if (!toSiteUrl(call, callbackUrl) || !page) throw badRequest('"callbackURL" must be a URL of this site.');
   return { url: page.href };
 }
 
@@ -142,7 +142,7 @@ function verifyPasskey(call: Call) {
     return { id };
   }
   const owner = accounts.list().find(({ passkeys }) => passkeys.has(credentialId));
-  if (!owner || challengedAccount !== null) throw new Refusal(401, 'This passkey is not known.');
+  if (!owner || challengedAccount !== null) throw new Refusal(401, 'This passkey is unknown.');
   return startBrowserSession(call, owner);
 }
 

@@ -29,7 +29,7 @@ export const credentialRoutes: readonly Route[] = [
 
 function requireSiteUrl(call: Call, name: string, url: string): string {
   const target = toSiteUrl(call, url);
-  if (!target) throw badRequest(`"${name}" must be an address of this site.`);
+  if (!target) throw badRequest(`"${name}" must be a URL of this site.`);
   return target.href;
 }
 
@@ -77,7 +77,7 @@ function sendVerification(call: SignedInCall) {
   const { account } = call;
   const fields = readFields(call);
   if (Date.now() - account.verificationSentAt < MAIL_INTERVAL_MS) {
-    throw new Refusal(429, 'Please wait a minute before you ask for another mail.');
+    throw new Refusal(429, 'Please wait a minute before you request another email.');
   }
   mailLink(
     call,
@@ -123,7 +123,7 @@ function createReusableInvitation(call: SignedInCall) {
   if (!account.isSystem) throw new Refusal(403, 'Your account cannot create reusable codes.');
   const fields = readFields(call);
   const code = fields.optionalText('code')?.toUpperCase() ?? createCode();
-  if (!/^[A-Z0-9]{8}$/.test(code)) throw badRequest('A code has eight letters or digits.');
+  if (!/^[A-Z0-9]{8}$/.test(code)) throw badRequest('A code must have eight letters or digits.');
   const isTaken = state.accounts
     .list()
     .some(({ invitations }) => invitations.codes.some((invitation) => invitation.code === code));

@@ -44,11 +44,11 @@ export function orderEdit(call: SignedInCall, fields: Fields) {
   const sourceId = fields.optionalText('sourceImageId');
   const source = account.images.get(sourceId ?? '') ?? reference;
   const setId = fields.optionalText('editSetId');
-  const known = setId === undefined ? undefined : editSets.get(setId);
-  if (setId !== undefined && !known) throw badRequest('These edits no longer exist. Please start again.');
+  const existing = setId === undefined ? undefined : editSets.get(setId);
+  if (setId !== undefined && !existing) throw badRequest('These edits no longer exist. Please start again.');
   const price = costMultiplierToCreditUnits(model.costMultiplier);
   checkOrder(state, account, fields, price, 1);
-  const set = known ?? editSets.findOrCreate(source, source.id === sourceId ? undefined : sourceId);
+  const set = existing ?? editSets.findOrCreate(source, source.id === sourceId ? undefined : sourceId);
   set.lastNumber += 1;
   const iterationIdx = set.lastNumber;
   const job = startToolJob(call, {
@@ -111,10 +111,10 @@ function readUpscale({ state, account }: SignedInCall, fields: Fields) {
 /** The finished upscale of the same source with the same model and factor, if there is one. */
 function findUpscale(call: SignedInCall, fields: Fields) {
   const { model, source, factor } = readUpscale(call, fields);
-  const known = call.account.upscales.findLast(
+  const existing = call.account.upscales.findLast(
     (upscale) => upscale.sourceId === source.id && upscale.modelId === model.id && upscale.factor === factor,
   );
-  return known && describeUpscale(known);
+  return existing && describeUpscale(existing);
 }
 
 export function orderUpscale(call: SignedInCall, fields: Fields) {

@@ -38,7 +38,7 @@ async function upload(call: SignedInCall) {
   const part = form.files.get('file');
   if (!part) throw badRequest('"file" is missing.');
   const file = await readImageFile(part.bytes);
-  if (!file) throw new Refusal(415, 'This file is not a picture that can be used.');
+  if (!file) throw new Refusal(415, 'This file is not a supported image.');
   const { account } = call;
   const { fields } = form;
   if (fields.flag('temporary')) {

@@ -83,7 +83,7 @@ function createAccountForm({ accounts }: ServiceState): string {
 /** Replaces the sign-in page of an external provider. All accounts here have the same password. */
 function showProvider(call: Call) {
   const target = toSiteUrl(call, call.query.optionalText('callbackURL') ?? '/');
-  if (!target) throw badRequest('"callbackURL" must be an address of this site.');
+  if (!target) throw badRequest('"callbackURL" must be a URL of this site.');
   return html({
     title: 'Sign in to Glimbra',
     content: `${createAccountForm(call.state)}<p role="status"></p>`,

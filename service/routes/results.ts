@@ -157,8 +157,8 @@ function editItems(call: SignedInCall) {
   const { iconSet } = sheet.generationMeta;
   const edits: Record<string, unknown> = { ...iconSet.edits };
   for (const [cell, edit] of Object.entries(fields.record('edits'))) {
-    const known = Object.hasOwn(edits, cell) ? edits[cell] : undefined;
-    edits[cell] = isRecord(known) && isRecord(edit) ? { ...known, ...edit } : edit;
+    const existing = Object.hasOwn(edits, cell) ? edits[cell] : undefined;
+    edits[cell] = isRecord(existing) && isRecord(edit) ? { ...existing, ...edit } : edit;
   }
   const edited = parseIconSetSpec({ ...iconSet, edits });
   if (!edited) throw badRequest('These changes are not valid.');

@@ -54,7 +54,7 @@ export function orderSegmentation({ state, account }: SignedInCall, fields: Fiel
 
 function requireSet({ account: { segmentSets } }: SignedInCall, id: string | undefined, sourceId?: string): SegmentSet {
   const set = id === undefined ? segmentSets.findBySource(sourceId ?? '') : segmentSets.get(id);
-  if (!set) throw notFound('There are no layers of this image.');
+  if (!set) throw notFound('This image has no layers.');
   return set;
 }
 
@@ -121,5 +121,5 @@ function readLayerIds(text: string): void {
   } catch {
     // Reported below.
   }
-  throw badRequest('"layerIds" must be a JSON list of texts.');
+  throw badRequest('"layerIds" must be a JSON list of strings.');
 }

@@ -47,7 +47,7 @@ export function readFields({ body }: Call): Fields {
   try {
     value = JSON.parse(body.toString('utf8'));
   } catch {
-    throw badRequest('The request is no valid JSON.');
+    throw badRequest('The request is not valid JSON.');
   }
   if (!isRecord(value)) throw badRequest('The request must be a JSON object.');
   return new Fields(value);
@@ -56,7 +56,7 @@ export function readFields({ body }: Call): Fields {
 /** Prevents cross-site request forgery: other sites can post forms and plain text, but not JSON. */
 export function readJsonOnly(call: Call): Fields {
   if (!call.headers['content-type']?.startsWith('application/json')) {
-    throw new Refusal(415, 'Only JSON is taken here.');
+    throw new Refusal(415, 'Only JSON is accepted here.');
   }
   return readFields(call);
 }
@@ -70,7 +70,7 @@ export async function readForm({ body, headers }: Call): Promise<SentForm> {
   const form = await new Response(new Uint8Array(body), { headers: { 'Content-Type': headers['content-type'] ?? '' } })
     .formData()
     .catch(() => {
-      throw badRequest('The request is no valid form.');
+      throw badRequest('The request is not a valid form.');
     });
   const texts: Record<string, string> = {};
   const files = new Map<string, { name: string; bytes: Buffer }>();

@@ -31,7 +31,7 @@ export class Fields {
   optionalText(name: string): string | undefined {
     const value = this.values[name];
     if (value === undefined || value === null || value === '') return undefined;
-    if (typeof value !== 'string') throw badRequest(`"${name}" must be a text.`);
+    if (typeof value !== 'string') throw badRequest(`"${name}" must be a string.`);
     return value;
   }
 
@@ -66,7 +66,7 @@ export class Fields {
     if (value === undefined || value === null || value === '') return [];
     if (typeof value === 'string') return value.split(',').filter(Boolean);
     if (!Array.isArray(value) || !value.every((item) => typeof item === 'string')) {
-      throw badRequest(`"${name}" must be a list of texts.`);
+      throw badRequest(`"${name}" must be a list of strings.`);
     }
     return value;
   }

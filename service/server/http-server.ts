@@ -65,7 +65,7 @@ async function handleRequest(parts: ServerParts, request: IncomingMessage, respo
 export function checkCaller({ headers }: IncomingMessage): void {
   const origin = headers.origin;
   if (isLocalUrl(`http://${headers.host}`) && (origin === undefined || isLocalUrl(origin))) return;
-  throw new Refusal(403, 'This service answers only to this machine.');
+  throw new Refusal(403, 'This service only accepts requests from this machine.');
 }
 
 export const readUrl = (request: IncomingMessage): URL => {
@@ -129,7 +129,7 @@ const toJson = (result: unknown): Reply => (result instanceof Reply ? result : j
 
 function verifyChecksum(expected: string | string[] | undefined, body: Buffer): void {
   if (expected === undefined || expected === createHash('sha256').update(body).digest('hex')) return;
-  throw badRequest('The request was damaged on its way.');
+  throw badRequest('The request is incomplete or damaged.');
 }
 
 export function findSession(state: ServiceState, cookies: string | undefined): Session | null {

@@ -127,7 +127,7 @@ function receive(connection: Connection, text: string): void {
     for (const id of ids) connection.subscribedIds.delete(id);
     send(connection, { type: 'unsubscribed', predictionIds: ids });
   } else {
-    send(connection, { type: 'error', message: 'The message was not understood.' });
+    send(connection, { type: 'error', message: 'The message is not valid.' });
   }
 }
 

@@ -73,8 +73,8 @@ export class Checkouts {
   }
 
   open(account: Account, kind: CheckoutKind, id: string): Checkout {
-    const known = this.byId.get(id);
-    if (known) return known;
+    const existing = this.byId.get(id);
+    if (existing) return existing;
     const checkout: Checkout = { id, account, kind, pageKey: createUniqueId(), outcome: 'open', amount: 0 };
     this.byId.set(id, checkout);
     return checkout;

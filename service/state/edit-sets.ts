@@ -19,8 +19,8 @@ export class EditSets {
 
   /** Returns the set that contains the source, or creates one. */
   findOrCreate(source: StoredImage, localId: string | undefined): EditSet {
-    const known = this.byId.get(source.editSetId ?? '') ?? this.byLocalId.get(localId ?? '');
-    if (known) return known;
+    const existing = this.byId.get(source.editSetId ?? '') ?? this.byLocalId.get(localId ?? '');
+    if (existing) return existing;
     const set: EditSet = { id: `set_${createUniqueId()}`, lastNumber: 0 };
     this.byId.set(set.id, set);
     if (localId !== undefined) this.byLocalId.set(localId, set);

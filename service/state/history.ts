@@ -31,8 +31,8 @@ export class ExportHistory {
   add(
     entry: Omit<HistoryEntry, 'id' | 'createdAt'> & { readonly id?: string; readonly createdAt?: number },
   ): HistoryEntry {
-    const known = this.entries.find(({ exportId }) => exportId === entry.exportId);
-    if (known) return known;
+    const existing = this.entries.find(({ exportId }) => exportId === entry.exportId);
+    if (existing) return existing;
     const added = {
       ...entry,
       id: entry.id ?? `exp_${createUniqueId()}`,

@@ -78,7 +78,7 @@ export function getJobStatus({ isCancelled, predictions }: Job): JobStatus {
 
 const SLOW_JOB_MS = 30_000;
 const ERRORS = {
-  failed: 'The picture could not be made. Please try again.',
+  failed: 'The image could not be generated. Please try again.',
   censored: 'The request was declined by the content policy.',
 };
 

@@ -119,11 +119,11 @@ export class Sessions {
    * from the account that its credential names.
    */
   renewDevice(deviceId: string, credential: string): Device | null {
-    const known = this.devicesById.get(deviceId);
-    if (known) {
-      if (known.credential !== credential || known.status === 'revoked' || known.expiresAt < Date.now()) return null;
-      known.expiresAt = Date.now() + CREDENTIAL_LIFE_MS;
-      return known;
+    const device = this.devicesById.get(deviceId);
+    if (device) {
+      if (device.credential !== credential || device.status === 'revoked' || device.expiresAt < Date.now()) return null;
+      device.expiresAt = Date.now() + CREDENTIAL_LIFE_MS;
+      return device;
     }
     const accountId = readCredential(credential, deviceId);
     return accountId

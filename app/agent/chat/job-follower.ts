@@ -104,10 +104,10 @@ export class JobFollower {
   };
 
   #recordEnd(tool: FollowedTool, ended: EndedPrediction): void {
-    const known = this.#trackers.get(tool.toolCallId);
-    if (!known) return;
-    const terminalPredictions = new Map(known.terminalPredictions).set(ended.predictionId, ended);
-    const tracker = { ...known, terminalPredictions };
+    const existing = this.#trackers.get(tool.toolCallId);
+    if (!existing) return;
+    const terminalPredictions = new Map(existing.terminalPredictions).set(ended.predictionId, ended);
+    const tracker = { ...existing, terminalPredictions };
     this.#trackers.set(tool.toolCallId, tracker);
     if (!hasEnded(tracker)) return;
     this.#trackers.delete(tool.toolCallId);

@@ -83,13 +83,13 @@ function withIteration(
   change: (iteration: AgentMaterialIteration) => AgentMaterialIteration,
 ): readonly AgentMaterialGroup[] {
   const { materialGroupId, iterationIndex } = place;
-  const known = groups.find(({ id }) => id === materialGroupId);
-  const group = known ?? createGroup(place);
+  const existing = groups.find(({ id }) => id === materialGroupId);
+  const group = existing ?? createGroup(place);
   const iteration = group.iterations.find((entry) => entry.iterationIndex === iterationIndex) ?? createIteration(place);
   const others = group.iterations.filter((entry) => entry.iterationIndex !== iterationIndex);
   const iterations = [...others, change(iteration)].sort((a, b) => a.iterationIndex - b.iterationIndex);
   const changed = { ...group, iterations };
-  return known ? groups.map((entry) => (entry === known ? changed : entry)) : [...groups, changed];
+  return existing ? groups.map((entry) => (entry === existing ? changed : entry)) : [...groups, changed];
 }
 
 const createGroup = ({ materialGroupId, groupIndex = 0, prompt = '', model = '' }: IterationPlace) => ({

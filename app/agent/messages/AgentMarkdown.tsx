@@ -30,8 +30,8 @@ const renderedBlocks = new Map<string, ReactElement>();
 
 /** Cached because parsing is the slowest part of showing a message, and streamed blocks recur in the final message. */
 const Block = memo(function Block({ text }: { readonly text: string }) {
-  const known = renderedBlocks.get(text);
-  if (known) return known;
+  const cached = renderedBlocks.get(text);
+  if (cached) return cached;
   if (hasTooManyMarks(text) && !text.includes('\n')) return <p className="break-words">{text}</p>;
   const block = Markdown({ children: text, skipHtml: true, remarkPlugins: [remarkGfm], components });
   if (renderedBlocks.size >= MAX_CACHED_BLOCKS) renderedBlocks.clear();

@@ -12,8 +12,8 @@ export async function findIconSetSheet(
 ): Promise<IconSetSheet> {
   if (typeof materialId !== 'string' || !materialId) throw new Error('materialId is required');
   const local = await listLocalIconSetSheets(userId, signal);
-  const known = local.find(({ id, localId }) => id === materialId || localId === materialId);
-  if (known) return known;
+  const existing = local.find(({ id, localId }) => id === materialId || localId === materialId);
+  if (existing) return existing;
   if (!userId) throw new Error('Iconset not found');
   const response = await universalFetch(`/api/iconset/items?materialId=${encodeURIComponent(materialId)}`, {
     cache: 'no-store',

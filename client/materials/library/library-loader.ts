@@ -133,9 +133,9 @@ export class LibraryLoader {
   }
 
   rename(id: string, displayName: string): void {
-    const known = this.#cloud.get(id);
-    if (!known) return;
-    const { item, record } = known;
+    const existing = this.#cloud.get(id);
+    if (!existing) return;
+    const { item, record } = existing;
     this.#cloud.set(id, { item: { ...item, displayName }, record: { ...record, displayName } });
   }
 

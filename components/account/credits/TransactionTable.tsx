@@ -28,7 +28,7 @@ export function TransactionTable({ history, pageSize, onPageChange, onRetry }: T
           <Badge variant="count">{total > 0 ? `${total} ${texts.entries}` : texts.noTransactions}</Badge>
         )}
       </h3>
-      {/* As high as a full page from the start, so that nothing below it moves. */}
+      {/* As tall as a full page from the start, so that nothing below it moves. */}
       <div className="relative mt-1" style={{ minHeight: (pageSize + 1) * ROW_HEIGHT }}>
         {rows.length > 0 && <Rows rows={rows} />}
         {rows.length === 0 && !isLoading && !hasFailed && (

@@ -14,8 +14,8 @@ interface PromptBoxProps extends GenerateButtonProps {
 }
 
 const FIELD_ID = 'app-icon-direction';
-/** In a dock lower than this, the text field stays smaller. */
-const LOW_DOCK_HEIGHT = 400;
+/** In a dock shorter than this, the text field stays smaller. */
+const SHORT_DOCK_HEIGHT = 400;
 
 /** The description of the icon, and the button that generates it. Shown below all tabs. */
 export function PromptBox({ disabled, userId, onSignInClick, ...generate }: PromptBoxProps) {
@@ -25,7 +25,7 @@ export function PromptBox({ disabled, userId, onSignInClick, ...generate }: Prom
   const usage = useGeneratorStore((state) => state.selectedUsage);
   const subUsage = useGeneratorStore((state) => state.selectedSubUsage);
   const isGenerating = useGeneratorStore((state) => state.isGenerating);
-  const isLow = useGeneratorStore((state) => state.panelHeight < LOW_DOCK_HEIGHT);
+  const isShort = useGeneratorStore((state) => state.panelHeight < SHORT_DOCK_HEIGHT);
   const { setDescription } = useGeneratorStore.getState();
   const isLocked = disabled || isGenerating;
   return (
@@ -51,7 +51,7 @@ export function PromptBox({ disabled, userId, onSignInClick, ...generate }: Prom
         disabled={isLocked}
         className={cn(
           'field-sizing-content min-h-[calc(2lh+7px)]',
-          isLow ? 'max-h-[calc(4lh+7px)]' : 'max-h-[calc(6lh+7px)]',
+          isShort ? 'max-h-[calc(4lh+7px)]' : 'max-h-[calc(6lh+7px)]',
         )}
         onChange={({ target }) => setDescription(target.value)}
         footer={<GenerateButton disabled={disabled} {...generate} />}

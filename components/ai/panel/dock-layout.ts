@@ -4,8 +4,8 @@ import { MATERIAL_GRID_GAP, type MaterialGridLayout } from '../result-grid';
 export const COLLAPSED_DOCK_HEIGHT = 54;
 export const MIN_DOCK_HEIGHT = 350;
 const MAX_DOCK_HEIGHT = 480;
-/** In windows lower than this, the dock starts small to leave room for the icon above it. */
-export const LOW_WINDOW_HEIGHT = 800;
+/** In windows shorter than this, the dock starts small to leave room for the icon above it. */
+export const SHORT_WINDOW_HEIGHT = 800;
 
 /** A narrower dock has one column, with the results as a tab. */
 const TWO_COLUMNS_WIDTH = 600;
@@ -16,7 +16,7 @@ const MAX_COLUMN_WIDTH = 420;
 export const clampDockHeight = (height: number) => clamp(height, MIN_DOCK_HEIGHT, MAX_DOCK_HEIGHT);
 
 /**
- * Windows can be this low when text is enlarged. The dock then shrinks to leave room for the icon, but always keeps
+ * Windows can be this short when text is enlarged. The dock then shrinks to leave room for the icon, but always keeps
  * enough room for the prompt.
  */
 const CRAMPED_WINDOW_HEIGHT = 720;

@@ -11,7 +11,7 @@ export interface CardsInView {
   readonly end: number;
   readonly firstVisible: number;
   readonly onScroll: () => void;
-  /** For the grid. Makes it as high as if all cards were rendered. */
+  /** For the grid. Makes it as tall as if all cards were rendered. */
   readonly style: CSSProperties;
 }
 

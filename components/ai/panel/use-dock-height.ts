@@ -5,8 +5,8 @@ import {
   COLLAPSED_DOCK_HEIGHT,
   clampDockHeight,
   fitDockHeight,
-  LOW_WINDOW_HEIGHT,
   MIN_DOCK_HEIGHT,
+  SHORT_WINDOW_HEIGHT,
 } from './dock-layout';
 
 /** The duration of the animation when the dock is collapsed or expanded. */
@@ -20,7 +20,7 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
   const [isDragging, setIsDragging] = useState(false);
   const followPointer = usePointerDrag();
   const toggleTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useSmallStartInLowWindow();
+  useSmallStartInShortWindow();
 
   const report = useEffectEvent((height: number) => {
     const isHidden = height === 0;
@@ -68,10 +68,10 @@ export function useDockHeight(dock: RefObject<HTMLElement | null>, onHeightChang
   return { height, openHeight, isCollapsed, isDragging, toggle, startDrag };
 }
 
-function useSmallStartInLowWindow() {
+function useSmallStartInShortWindow() {
   useLayoutEffect(() => {
     const { panelHeight, setPanelHeight } = useGeneratorStore.getState();
     const isUntouched = panelHeight === useGeneratorStore.getInitialState().panelHeight;
-    if (isUntouched && window.innerHeight < LOW_WINDOW_HEIGHT) setPanelHeight(MIN_DOCK_HEIGHT);
+    if (isUntouched && window.innerHeight < SHORT_WINDOW_HEIGHT) setPanelHeight(MIN_DOCK_HEIGHT);
   }, []);
 }

@@ -72,7 +72,7 @@ export function EditFrame({
 }
 
 interface ColumnProps {
-  /** A row below the contents, at least 76 px high. */
+  /** A row below the contents, at least 76 px tall. */
   readonly footer?: ReactNode;
   readonly children: ReactNode;
 }

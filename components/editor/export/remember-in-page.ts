@@ -25,9 +25,9 @@ export async function rememberInPage(record: ExportRecord, exportId: string, use
   try {
     const entry = await describeExport(record, exportId);
     const { sourceImageId, aiGeneratedImageId, timestamp, previewImage } = entry;
-    const known = await findHistoryEntryByImageIds(sourceImageId, aiGeneratedImageId, userId);
-    if (known?.id !== undefined && toSettingsKey(known) === toSettingsKey(entry)) {
-      await updateHistoryEntryTimestamp(known.id, timestamp, exportId, previewImage);
+    const existing = await findHistoryEntryByImageIds(sourceImageId, aiGeneratedImageId, userId);
+    if (existing?.id !== undefined && toSettingsKey(existing) === toSettingsKey(entry)) {
+      await updateHistoryEntryTimestamp(existing.id, timestamp, exportId, previewImage);
     } else {
       await addHistoryEntry(entry, userId);
     }

@@ -5,7 +5,7 @@ import {
   resetCloudCompletion,
   resetTutorialState,
   saveCloudCompletion,
-  saveCompletion,
+  saveTutorialCompletion,
   TUTORIAL_VERSION,
 } from '@/client/onboarding/tutorial-completion';
 import { getSessionUserId, useIsSessionLoading, useIsSignedIn, useSessionStore } from '@/stores/session';
@@ -51,7 +51,7 @@ export function useTutorial(): TutorialContextValue {
 const isSignedIn = () => useSessionStore.getState().session !== null;
 
 function markCompleted(): void {
-  saveCompletion();
+  saveTutorialCompletion();
   if (isSignedIn()) void saveCloudCompletion();
 }
 
@@ -144,7 +144,7 @@ function useCloudCompletion(change: (fields: Partial<TutorialState>) => void): v
     void readCloudCompletedVersion().then((completedVersion) => {
       if (completedVersion === null || getSessionUserId() !== userId) return;
       change({ completedVersion });
-      if (completedVersion === TUTORIAL_VERSION) saveCompletion();
+      if (completedVersion === TUTORIAL_VERSION) saveTutorialCompletion();
     });
   }, [isLoading, isSignedInNow, change]);
 }

@@ -1,7 +1,7 @@
 import type { IconSetCollection, IconSetSheet } from '@/client/iconset/sheets';
 import { isBaseSheet, isCellDeleted } from '@/client/iconset/sheets';
 import { mustFetchImage } from '@/client/images/desktop-images';
-import { toThumbnailAddress, useDesktopDisplayImage } from '@/components/materials';
+import { toThumbnailUrl, useDesktopDisplayImage } from '@/components/materials';
 import { getIconSetGridSize } from '@/lib/icon-set/icon-set-spec';
 import { pickSampleCells } from './library-layout';
 
@@ -62,7 +62,7 @@ interface SheetTilesProps {
 
 /** All tiles with icons from one sheet, so that its image is only loaded once. */
 function SheetTiles({ sheet, tiles, side }: SheetTilesProps) {
-  const thumbnailUrl = toThumbnailAddress(sheet.url);
+  const thumbnailUrl = toThumbnailUrl(sheet.url);
   const url = useDesktopDisplayImage(thumbnailUrl, SIDE);
   const isLoading = url === thumbnailUrl && mustFetchImage(thumbnailUrl);
   const grid = getIconSetGridSize(sheet.generationMeta.iconSet.icons.length);

@@ -75,7 +75,7 @@ test('a new name is scrolled into view in a long list', async () => {
   expect(name.bottom).toBeLessThanOrEqual(list.bottom);
 });
 
-test('in a low window, an invalid name stays visible above its error message', async () => {
+test('in a short window, an invalid name stays visible above its error message', async () => {
   const change = () => {};
   await show(
     <div className="flex h-0 flex-col">

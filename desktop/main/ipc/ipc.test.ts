@@ -331,8 +331,8 @@ describe('files', () => {
       { relativePath: 'a.png', data },
       { relativePath: 'b.png', data: 'text' },
     ];
-    await expect(call('desktop:files:export-files', { files })).rejects.toThrow('The call needs bytes.');
-    await expect(call('desktop:files:save-binary', { data: 7 })).rejects.toThrow('The call needs bytes.');
+    await expect(call('desktop:files:export-files', { files })).rejects.toThrow('The data must be a Uint8Array.');
+    await expect(call('desktop:files:save-binary', { data: 7 })).rejects.toThrow('The data must be a Uint8Array.');
     expect(existsSync(join(folder, 'a.png'))).toBe(false);
   });
 

@@ -70,8 +70,8 @@ export class MaterialThumbnails {
   async #renderOnce(filePath: string, format: ThumbnailFormat): Promise<Bytes | null> {
     const { size, mtimeMs, ctimeMs } = await stat(filePath);
     const key = JSON.stringify([filePath, size, mtimeMs, ctimeMs, format]);
-    const known = this.#cache.get(key);
-    if (known) return known;
+    const cached = this.#cache.get(key);
+    if (cached) return cached;
     let rendering = this.#running.get(key);
     if (!rendering) {
       rendering = this.renderThumbnail(filePath, format)

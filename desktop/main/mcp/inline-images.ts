@@ -94,8 +94,8 @@ function getInlineImageFieldName(key: string, input: Readonly<Record<string, unk
 }
 
 function inlineMcpImage(url: string, inlining: Inlining): Promise<object> {
-  const known = inlining.images.get(url);
-  if (known) return known;
+  const cached = inlining.images.get(url);
+  if (cached) return cached;
   const image = loadImage(url, inlining).catch((error: unknown) => ({
     unavailable: true,
     error: (error instanceof Error && error.message) || 'Failed to inline image data.',

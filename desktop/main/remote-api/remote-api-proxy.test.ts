@@ -76,7 +76,7 @@ it('signs a revoked device out, once and without a retry', async () => {
 
 it('rejects an endless response', async () => {
   service.answerNext({ path: BALANCE.url, status: 200, body: ' '.repeat(21_000_000) });
-  await expect(test.remoteApi.request(BALANCE)).rejects.toThrow('The answer is too long.');
+  await expect(test.remoteApi.request(BALANCE)).rejects.toThrow('The response is too large.');
 });
 
 it('treats the page of a captive portal as a network failure, and ignores its cookies', async () => {

@@ -5,12 +5,12 @@ import { readFileSync } from 'node:fs';
 const TOOL_OPTIONS = { encoding: 'utf8', timeout: 3000, windowsHide: true, stdio: 'pipe' } as const;
 const MACHINE_ID_FILES = ['/etc/machine-id', '/var/lib/dbus/machine-id'];
 
-let known: string | null | undefined;
+let cachedId: string | null | undefined;
 
 /** Reads the id only once per run, even when that fails. */
 export function getStableMachineId(): string | null {
-  if (known === undefined) known = readMachineId(process.platform);
-  return known;
+  if (cachedId === undefined) cachedId = readMachineId(process.platform);
+  return cachedId;
 }
 
 export function readMachineId(platform: NodeJS.Platform): string | null {

@@ -76,7 +76,7 @@ export class UploadNotes {
       this.#jobs.record({ kind: KIND, remoteId: hash, status: 'completed', payload }, namespace);
       return;
     }
-    const known = this.#jobs.find(KIND, hash, namespace);
-    if (known) this.#jobs.delete(known.id, undefined, namespace);
+    const existing = this.#jobs.find(KIND, hash, namespace);
+    if (existing) this.#jobs.delete(existing.id, undefined, namespace);
   }
 }

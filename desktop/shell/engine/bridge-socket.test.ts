@@ -65,7 +65,7 @@ test('only the message of an error in a handler reaches the page', async () => {
     const messageOf = (channel) => transport.call(channel).then(() => 'answered', (error) => error.message);
     report(await Promise.all(['error', 'empty', 'text', 'unanswered'].map(messageOf)));
   `);
-  expect(messages).toEqual(['Exactly this text', '', 'no error object', 'Nothing answers calls on "unanswered".']);
+  expect(messages).toEqual(['Exactly this text', '', 'no error object', 'No handler for calls on "unanswered".']);
 });
 
 test('a handler receives the calling page, and a page receives only its own events', async () => {

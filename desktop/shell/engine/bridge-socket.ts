@@ -117,7 +117,7 @@ export class BridgeSocket implements Messaging {
 
   async #call(sender: Sender, channel: string, message: unknown): Promise<unknown> {
     const handler = this.#handlers.get(channel);
-    if (!handler) throw new Error(`Nothing answers calls on "${channel}".`);
+    if (!handler) throw new Error(`No handler for calls on "${channel}".`);
     return handler(sender, message);
   }
 }

@@ -35,7 +35,7 @@ const BROWSER_SESSION = '';
 /** The error of commands that get no response because the pipe to the browser has closed. */
 export class BrowserEnded extends Error {
   constructor() {
-    super('The browser has ended.');
+    super('The browser has exited.');
   }
 }
 

@@ -95,7 +95,7 @@ export class HostPage implements ShellPage, PageEndpoint {
   }
 
   send(channel: string, payload?: unknown): void {
-    if (this.isDestroyed) throw new Error('The page is gone.');
+    if (this.isDestroyed) throw new Error('The page no longer exists.');
     this.#connection.send({ kind: 'event', channel, payload });
   }
 

@@ -29,7 +29,7 @@ export async function proxyRequest(incoming: IncomingMessage, outgoing: ServerRe
   if (!response) {
     outgoing
       .writeHead(502, { 'content-type': 'text/plain' })
-      .end(`The development server at ${origin} doesn't answer.`);
+      .end(`The development server at ${origin} isn't responding.`);
     return;
   }
   outgoing.writeHead(response.statusCode ?? 502, response.headers);

@@ -69,7 +69,7 @@ export class X11 {
 
   #end(): void {
     this.#hasEnded = true;
-    this.#requests.end(new Error('The connection to the X server has ended.'));
+    this.#requests.end(new Error('The connection to the X server was closed.'));
   }
 
   /** Resolves to null when the process opens no window in time. */

@@ -63,7 +63,7 @@ export class FakePage implements ShellPage {
   }
 
   send(channel: string, payload?: unknown): void {
-    if (this.isDestroyed) throw new Error('The page is gone.');
+    if (this.isDestroyed) throw new Error('The page no longer exists.');
     this.sent.push({ channel, payload });
   }
 
@@ -212,7 +212,7 @@ class FakeMessaging implements Messaging {
   /** Calls the host as a page would. */
   async call(sender: Sender, channel: string, message?: unknown): Promise<unknown> {
     const handler = this.#handlers.get(channel);
-    if (!handler) throw new Error(`Nothing answers calls on "${channel}".`);
+    if (!handler) throw new Error(`No handler for calls on "${channel}".`);
     return handler(sender, message);
   }
 

@@ -18,8 +18,8 @@ export function createLiquidGlassMasks(
 ): Promise<LiquidGlassMasks> {
   if (typeof OffscreenCanvas === 'undefined') return Promise.resolve(useSourceForAll(sourceUrl));
   const key = writeKey(sourceUrl, size, measureGlass(size, intensity), options);
-  const known = cache.get(key);
-  if (known) return known;
+  const cached = cache.get(key);
+  if (cached) return cached;
   const liquidGlass = { ...options.liquidGlass, intensity };
   const pending = drawMasks(sourceUrl, size, { ...options, liquidGlass });
   cache.set(key, pending, 2 * key.length);

@@ -71,7 +71,7 @@ function runWorker<Result>(task: ProjectFileTask, transfer: Transferable[] = [])
   const worker = new Worker(new URL('./project-file.worker.ts', import.meta.url), { type: 'module' });
   return new Promise<Result>((resolve, reject) => {
     worker.onmessage = ({ data }) => ('error' in data ? reject(new Error(data.error)) : resolve(data.result));
-    worker.onerror = ({ message }) => reject(new Error(message || 'The worker for project files could not start'));
+    worker.onerror = ({ message }) => reject(new Error(message || 'Failed to start the project file worker'));
     worker.postMessage(task, transfer);
   }).finally(() => worker.terminate());
 }

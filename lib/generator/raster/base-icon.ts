@@ -25,8 +25,8 @@ export function getBaseIcon(source: string, options: ProcessingOptions, size: nu
   const identified = identifySource(source);
   const style = getDrawnStyle(options);
   const key = `${identified.id}:${size}:${JSON.stringify(pickDrawnOptions(style))}`;
-  const known = baseIcons.get(key);
-  if (known) return known;
+  const cached = baseIcons.get(key);
+  if (cached) return cached;
   const paint = async () => {
     if (size > MAX_SIDE) throw new Error('Failed to create blob');
     const getBitmap = style.liquidGlass.enabled ? getGlassSourceBitmap : getSourceBitmap;

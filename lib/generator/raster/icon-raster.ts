@@ -130,8 +130,8 @@ export function createRaster(
 
 /** Returns the raster that made a file, or decodes the file if that raster doesn't exist. */
 export async function rasterFromBlob(file: Blob): Promise<IconRaster> {
-  const known = rastersByFile.get(file)?.deref();
-  if (known) return known;
+  const existing = rastersByFile.get(file)?.deref();
+  if (existing) return existing;
   const family: ImageFamily = { pixels: file.size };
   const recipe: ImageRecipe = { key: `file-${++lastFile}`, step: 'decode', file };
   const size = await pool.run(family, recipe, 'size');

@@ -19,7 +19,7 @@ export function quantizeImage(
     rounds: Math.max(0, Math.ceil((10 - speed) / 3)),
   });
   const quality = Math.max(0, 100 - reduced.error / DISTANCE_PER_POINT);
-  if (quality < minQuality) throw new Error(`A palette reaches quality ${Math.floor(quality)} of ${minQuality}`);
+  if (quality < minQuality) throw new Error(`Palette quality ${Math.floor(quality)} is below ${minQuality}`);
   return reduced;
 }
 

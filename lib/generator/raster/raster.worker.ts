@@ -42,8 +42,8 @@ let sourceBitmaps: readonly { readonly id: number; readonly image: ImageBitmap; 
 const images = new BoundedCache<MadeImage>({ maxEntries: 100, maxBytes: 33_554_432, ttlMs: 60_000 });
 
 async function makeImage(recipe: ImageRecipe): Promise<MadeImage> {
-  const known = images.get(recipe.key);
-  if (known) return known;
+  const cached = images.get(recipe.key);
+  if (cached) return cached;
   const made = await followRecipe(recipe);
   images.set(recipe.key, made, 'palette' in made ? made.indices.length : made.data.length);
   return made;

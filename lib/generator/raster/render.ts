@@ -40,8 +40,8 @@ export async function renderSquare(
   // At the size of the base icon, a WebP still passes through the scaling filter, but isn't sharpened.
   const isUnscaled = width === size && format === 'png';
   const key = isUnscaled ? `${id}` : `${id}:${size}:${sharpen && width !== size}`;
-  const known = rasters.get(key);
-  if (known) return known;
+  const cached = rasters.get(key);
+  if (cached) return cached;
   const raster = createRaster(
     { width: size, height: size },
     { baseIcon, pixels: size * size },

@@ -27,8 +27,8 @@ const SIDES = [1024, 1536, 2048, 3072, 4096, 6144, MAX_SIDE];
 const sourceBitmaps = new BoundedCache<Promise<SharedImage>>({ maxEntries: 8, maxBytes: 134_217_728, ttlMs: 60_000 });
 
 export function identifySource(text: string): Source {
-  const known = sources.find((source) => source.text === text);
-  if (known) return known;
+  const existing = sources.find((source) => source.text === text);
+  if (existing) return existing;
   const source = { id: ++lastId, text };
   sources.push(source);
   if (sources.length > MAX_SOURCES) sources.shift();
@@ -39,8 +39,8 @@ export function identifySource(text: string): Source {
 export function getSourceBitmap({ id, text }: Source, side: number): Promise<SharedImage> {
   const pixels = SIDES.find((candidate) => candidate >= side) ?? MAX_SIDE;
   const key = `${id}:${pixels}`;
-  const known = sourceBitmaps.get(key);
-  if (known) return known;
+  const cached = sourceBitmaps.get(key);
+  if (cached) return cached;
   const sourceBitmap = decode(text, pixels);
   sourceBitmaps.set(key, sourceBitmap, 4 * pixels * pixels);
   sourceBitmap.catch(() => sourceBitmaps.delete(key));

@@ -131,7 +131,7 @@ export class RasterWorkerPool {
     };
     worker.onerror = ({ message }) => {
       this.terminate([started]);
-      for (const { fail } of started.jobs.values()) fail(new Error(message || 'The image worker could not start'));
+      for (const { fail } of started.jobs.values()) fail(new Error(message || 'Failed to start the image worker'));
     };
     this.workers.push(started);
     return started;

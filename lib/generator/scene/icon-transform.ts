@@ -16,7 +16,7 @@ export function readTransform(text: string, size: number): DOMMatrix {
     else if (name === 'scale') matrix.scaleSelf(x, y);
     else if (name === 'rotate') matrix.rotateSelf(x);
     else if (name === 'translate') matrix.translateSelf((x * size) / 100, ((y ?? 0) * size) / 100);
-    else throw new Error(`Nobody paints "${name}" in a transform yet.`);
+    else throw new Error(`Unsupported transform function: "${name}"`);
   }
   return matrix;
 }

@@ -14,10 +14,10 @@ let cachedUrls: readonly { readonly url: string; readonly file: Blob; readonly s
 
 /** Returns an object URL for a file from `url`. It is the same for the same file, so that caches recognise it. */
 export function getObjectUrl(url: string, file: Blob): string {
-  const known = cachedUrls.find(
+  const cached = cachedUrls.find(
     (entry) => entry.url === url && entry.file.size === file.size && entry.file.type === file.type,
   );
-  const current = known ?? { url, file, source: URL.createObjectURL(file) };
+  const current = cached ?? { url, file, source: URL.createObjectURL(file) };
   cachedUrls = [...cachedUrls.filter((entry) => entry !== current), current];
   for (const old of cachedUrls.slice(0, -MAX_CACHED_URLS)) URL.revokeObjectURL(old.source);
   cachedUrls = cachedUrls.slice(-MAX_CACHED_URLS);

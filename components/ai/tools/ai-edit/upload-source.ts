@@ -62,8 +62,8 @@ async function attempt<Source>(
 const uploadEditSourceToLibrary: Upload<LibrarySource> = async ({ url }, account) => {
   const { expectedNamespace, isCurrent } = account;
   const image = await readEditSourceBlob(url, 'material');
-  const known = await findInLibrary(image, account).catch(() => null);
-  if (known) return { kind: 'library', ...known };
+  const existing = await findInLibrary(image, account).catch(() => null);
+  if (existing) return { kind: 'library', ...existing };
   const body = new FormData();
   body.append('file', image, `ai-edit-source-${Date.now()}.png`);
   const response = await uploadIfAllowed('/api/upload', { body, expectedNamespace });

@@ -25,8 +25,8 @@ export class LayerImages {
   }
 
   #loadOne({ id, imageUrl }: SegmentLayerRecord): Promise<HTMLImageElement> {
-    const known = this.#images.get(id);
-    if (known) return known;
+    const cached = this.#images.get(id);
+    if (cached) return cached;
     const loading = loadLayer(imageUrl);
     this.#images.set(id, loading);
     loading.catch(() => this.#images.delete(id)); // the next attempt may succeed

@@ -109,9 +109,9 @@ function skipGap(select: RowsAfter, last: number): number | null {
   return readable;
 }
 
-function canReadAfter(select: RowsAfter, number: number): boolean {
+function canReadAfter(select: RowsAfter, rowId: number): boolean {
   try {
-    select.get(number);
+    select.get(rowId);
     return true;
   } catch (error) {
     if (!isDamage(error)) throw error;
