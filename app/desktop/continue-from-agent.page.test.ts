@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { saveForNextPage } from '@/client/page/next-page';
+import { DEFAULT_AGENT_PREVIEW_STATE } from '@/lib/agent/preview-state';
+import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
+import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -12,8 +15,8 @@ beforeEach(() => {
   useSessionStore.getState().setSession(sampleSession('ada'));
 });
 
-const saveImage = (userId: string) =>
-  saveForNextPage('agent-image', { userId, id: 'source', url: '/picture', aiImageId: 'ai', style: { iconScale: 60 } });
+const saveImage = (userId: string, style: Partial<ProcessingOptions> = { iconScale: 60 }) =>
+  saveForNextPage('agent-image', { userId, id: 'source', url: '/picture', aiImageId: 'ai', style });
 
 test("the editor shows the agent's image once, after restoring its own work", async () => {
   saveForNextPage('unsaved-work', true);
@@ -26,6 +29,20 @@ test("the editor shows the agent's image once, after restoring its own work", as
   restoreFromPreviousPage();
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(editor().currentSourceImageId).toBeNull();
+});
+
+test('an image counts as unsaved work only if the agent has styled it', async () => {
+  const plain = agentPreviewStateToProcessingOptions(DEFAULT_AGENT_PREVIEW_STATE);
+  for (const [style, isUnsaved] of [
+    [plain, false],
+    [{ ...plain, iconScale: 60 }, true],
+  ] as const) {
+    editor().resetEditor();
+    saveImage('ada', style);
+    restoreFromPreviousPage();
+    await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('source'));
+    expect(editor().hasUnsavedChanges).toBe(isUnsaved);
+  }
 });
 
 test('an image of another user is ignored', async () => {

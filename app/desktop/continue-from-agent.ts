@@ -3,9 +3,12 @@ import { useEffect } from 'react';
 import { restoreUnsavedMark } from '@/client/editor/unsaved-mark';
 import { takeFromPreviousPage } from '@/client/page/next-page';
 import { removeUrlSearchParam } from '@/components/account';
+import { DEFAULT_AGENT_PREVIEW_STATE } from '@/lib/agent/preview-state';
+import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
+import { isSameData } from '@/lib/utils/data-key';
 import { isRecord } from '@/lib/utils/records';
-import { useEditorStore } from '@/stores/editor';
+import { hasUnsavedWork, useEditorStore } from '@/stores/editor';
 import { getSessionUserId } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
 
@@ -20,12 +23,15 @@ export function restoreFromPreviousPage(): void {
 function showAgentImage({ id, url, aiImageId, style, selectedLayerId }: Readonly<Record<string, unknown>>): void {
   if (typeof id !== 'string' || typeof url !== 'string') return;
   const editor = useEditorStore.getState();
+  const isStyled = !isSameData(style, agentPreviewStateToProcessingOptions(DEFAULT_AGENT_PREVIEW_STATE));
   editor.setUploadedImages([{ id, file: null, preview: url, sourceUrl: url }]);
   editor.setCurrentImageIndex(0);
   editor.setCurrentSourceImageUrl(url);
   editor.setCurrentSourceImageId(id);
   editor.setCurrentAiImageId(typeof aiImageId === 'string' ? aiImageId : null);
   editor.setProcessingOptions(normalizeProcessingOptions(isRecord(style) ? style : null));
+  // Without a style, there is nothing to lose: the image itself is in the library.
+  if (!isStyled) editor.setHasUnsavedChanges(hasUnsavedWork(editor));
   if (typeof selectedLayerId === 'string') editor.setSelectedBackgroundLayerId(selectedLayerId);
 }
 
