@@ -9,18 +9,19 @@ import { Toaster } from './Toaster';
 
 test('a toast can be used and closed over an open dialog, which stays open', async () => {
   let restarts = 0;
-  await render(
+  const onOpenChange = vi.fn();
+  const content = (isOpen: boolean) => (
     <>
       <Toaster />
-      <Dialog defaultOpen>
+      <Dialog open={isOpen} onOpenChange={onOpenChange}>
         <DialogContent>
           <DialogTitle>Library</DialogTitle>
           <DialogDescription>Dialog</DialogDescription>
         </DialogContent>
       </Dialog>
-    </>,
-    { wrapper: TestLanguage },
+    </>
   );
+  const screen = await render(content(false), { wrapper: TestLanguage });
   const region = page.getByRole('region', { name: 'Notifications (F8)', includeHidden: true });
   const show = () =>
     toast({
@@ -33,15 +34,16 @@ test('a toast can be used and closed over an open dialog, which stays open', asy
       ),
     });
 
-  show();
+  show(); // before the dialog opens
+  await screen.rerender(content(true));
   await region.getByText('Restart', { exact: true }).click();
   expect(restarts).toBe(1);
   await expect.element(region.getByText('Update ready')).not.toBeInTheDocument();
 
-  show();
+  show(); // over the open dialog
   await region.getByTitle('Close').click();
   await expect.element(region.getByText('Update ready')).not.toBeInTheDocument();
-  await expect.element(page.getByRole('dialog', { name: 'Library' })).toBeVisible();
+  expect(onOpenChange).not.toHaveBeenCalled();
 });
 
 test('Escape closes the dialog under a toast that fades', async () => {

@@ -36,7 +36,7 @@ export function Toast({ variant = 'default', duration, className, children, ...p
       data-toast
       duration={duration && duration > 0 ? duration : undefined}
       className={cn(
-        'pointer-events-auto relative grid grid-cols-[18px_minmax(0,1fr)] gap-x-2.5 rounded-float bg-float py-3 pr-10 pl-3 shadow-menu data-[swipe=cancel]:translate-x-0 data-[swipe=end]:translate-x-(--radix-toast-swipe-end-x) data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[swipe=cancel]:transition-transform data-[state=closed]:animate-fade-out data-[state=open]:animate-toast-in',
+        'pointer-events-auto! relative grid grid-cols-[18px_minmax(0,1fr)] gap-x-2.5 rounded-float bg-float py-3 pr-10 pl-3 shadow-menu data-[swipe=cancel]:translate-x-0 data-[swipe=end]:translate-x-(--radix-toast-swipe-end-x) data-[swipe=move]:translate-x-(--radix-toast-swipe-move-x) data-[swipe=cancel]:transition-transform data-[state=closed]:animate-fade-out data-[state=open]:animate-toast-in',
         className,
       )}
       {...props}
