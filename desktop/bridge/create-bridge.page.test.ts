@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
+import { SERVICE_UNREACHABLE } from '@/desktop/shared/mcp';
 import type { PageTransport } from '@/desktop/shell/page/transport.page';
 import { createBridge } from './create-bridge.page';
 
@@ -146,6 +147,7 @@ describe('requests from the host', () => {
     [new Error('No such set'), 'No such set'],
     [new Error(''), 'Desktop MCP tool failed'],
     [null, 'Desktop MCP tool failed'],
+    [new TypeError('fetch failed'), SERVICE_UNREACHABLE],
   ])('to run a tool get an error result when the tool throws %s', async ([thrown, text]) => {
     const { bridge, transport, send } = connect();
     bridge.mcp.onToolCall(fails(thrown));

@@ -1,4 +1,5 @@
 /** Tool calls of external agents that a page handles. */
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { errorMessage } from './data';
 import type { GenerationMeta } from './materials';
 
@@ -25,8 +26,11 @@ export interface McpToolResultMessage {
   readonly result: McpToolResult;
 }
 
+export const SERVICE_UNREACHABLE =
+  'The Glimbra service can’t be reached. Only tools that run on this device work until the connection is back.';
+
 export function failedToolCall(id: string, error: unknown): McpToolResultMessage {
-  const text = errorMessage(error, 'Desktop MCP tool failed');
+  const text = isConnectionLoss(error) ? SERVICE_UNREACHABLE : errorMessage(error, 'Desktop MCP tool failed');
   const structuredContent = { error: 'desktop_mcp_tool_failed', message: text };
   return { id, result: { isError: true, content: [{ type: 'text', text }], structuredContent } };
 }
