@@ -67,7 +67,7 @@ const jobId = text('Job id from the tool that queued it.');
 const setId = text('Segmentation set id.');
 
 const SPENDS =
-  'Spends credits of the signed-in user; glimbra_ai_list_models lists the prices. In results, creditsRemaining is in hundredths of a credit; creditsReserved, requiredCredits and currentCredits are in credits.';
+  'Spends credits of the signed-in user; glimbra_ai_list_models lists the prices. In results, only creditsRemaining is in hundredths of a credit.';
 const TO_SOURCE =
   'To make a result the editor\'s source, call glimbra_ai_edit_select_iteration with its imageId and the imageUrl "/api/static/image/<id>".';
 
@@ -110,7 +110,7 @@ const DESKTOP_TOOLS = [
     'material_select',
     'Select Material',
     changes,
-    "Make a material the editor's source image. Call glimbra_material_list first for ids.",
+    "Make a material the editor's source image. The style of the previous icon stays; glimbra_style_reset removes it. Call glimbra_material_list first if you don't know the id.",
     { id: text('Local Desktop material id.') },
     'id',
   ),
@@ -192,7 +192,7 @@ const DESKTOP_TOOLS = [
     'preview_render',
     'Preview Render',
     changes,
-    'Render a preview PNG of the editor state. Returns image content, or writes to outputPath. Pass a snapshot for what-if renders.',
+    'Render a preview PNG of the editor state. Returns image content, or writes to outputPath. For a what-if render, pass as snapshot the whole editor record of an earlier result with your changes, because missing fields get defaults.',
     renderProperties,
   ),
   tool(
@@ -206,7 +206,7 @@ const DESKTOP_TOOLS = [
     'export_icon_pack',
     'Export Icon Pack',
     changes,
-    `Export the selected presets. If outputDirectory is the root of an app project, the icons of ${projectPresets} projects are written where the project expects them, replacing existing ones. Icons for websites go to the folder that the site serves, such as public; other presets get a folder of their own. If a repository contains several projects, such as ios/App.xcodeproj next to src-tauri, make one call for the root of each, with its presets. The result lists presetsWithoutProject if outputDirectory isn't a project for them. With outputPath, one ZIP file is written; with neither, the files go into the default export folder. Without a selected material the open image is exported.`,
+    `Export the selected presets. If outputDirectory is the root of an app project, the icons of ${projectPresets} projects are written where the project expects them, replacing existing ones. Icons for websites go to the folder that the site serves, such as public; other presets get a folder of their own if you select several. Export electron alone, to the folder that the app reads, such as build. If a repository contains several projects, such as ios/App.xcodeproj next to src-tauri, make one call for the root of each, with its presets. The result lists presetsWithoutProject if outputDirectory isn't a project for them. With outputPath, one ZIP file is written; with neither, the files go into the default export folder. Without a selected material the open image is exported.`,
     {
       outputPath: text('Absolute path of a ZIP file.'),
       outputDirectory: text(
@@ -233,7 +233,7 @@ const DESKTOP_TOOLS = [
     {
       prompt: text('The icon prompt, without tool parameters.'),
       negativePrompt: text('Things to avoid.'),
-      model: text('Generation model id from glimbra_ai_list_models.'),
+      model: text('Generation model id from glimbra_ai_list_models. If absent, the service uses its default.'),
       numImages: number(
         1,
         10,
@@ -252,7 +252,7 @@ const DESKTOP_TOOLS = [
     'ai_get_job',
     'AI Get Job',
     reads,
-    `Poll any AI job until its status is terminal. A completed job carries its images at jobs[].images[].image with mimeType, bytes and base64. If the response is too long for your client, the job is completed: while Glimbra's window is open, glimbra_material_list lists its images. ${TO_SOURCE}`,
+    `Poll any AI job until its status is terminal. A completed job carries its images at jobs[].images[].image with mimeType, bytes and base64. If the response is too long for your client, the job is completed: while Glimbra's window is open, glimbra_material_list lists its images first, for glimbra_material_select. To look at one, call glimbra_image_edit_basic with its id as materialId and an outputPath. ${TO_SOURCE}`,
     { jobId },
     'jobId',
   ),
