@@ -45,7 +45,8 @@ async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean
       type: 'warning',
       title: shell.app.name,
       message: 'Glimbra isn’t responding',
-      detail: 'It may just need more time. If you reload or close it, unsaved changes will be lost.',
+      detail:
+        'It may just need more time. If you reload or close it, your icon will be kept, but your latest changes may be lost.',
       buttons: BUTTONS,
       defaultButton: 0,
       cancelButton: 0,
