@@ -431,7 +431,7 @@ test('overwrites a file in place when its folder allows no new files', async () 
   expect(statSync(join(folder, 'open.glimbra')).size).toBe(1_000_000);
   for (const name of ['closed.glimbra', 'new.glimbra']) {
     const path = join(folder, name);
-    expect(await writeElsewhere(path, setUp)).toBe(`EACCES: permission denied, write '${path}'`);
+    expect(await writeElsewhere(path, setUp)).toContain(`Glimbra can’t write to "${path}".`);
   }
   expect(await writeElsewhere(join(folder, 'open.glimbra'), setUp, 'ulimit -f 100')).toContain('EFBIG');
   chmodSync(folder, 0o755);

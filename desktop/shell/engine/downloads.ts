@@ -19,7 +19,9 @@ async function move(from: string, to: string): Promise<void> {
     await rename(temporaryPath, to);
   } catch (error) {
     await rm(temporaryPath, { force: true });
-    throw error;
+    throw new Error('Check that you have write permission and enough free space, or choose another folder.', {
+      cause: error,
+    });
   }
 }
 
