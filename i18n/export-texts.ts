@@ -23,7 +23,7 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     nothingTaken:
       'The project in this folder has no place for icons of these platforms. Choose the platform it was made with, such as Expo or Flutter.',
     noProject:
-      'This folder isn’t a project that uses icons for {platforms}. Choose your project’s own folder, and the platform it was made with, such as Expo or Flutter.',
+      'No project in this folder uses the icons for {platforms}. To change a project’s icon, choose the project’s own folder and the platform it was made with, such as Expo or Flutter.',
     obstacles: 'The project may still show a different icon because of {files}. Use the new icon there, too.',
     chosenApps:
       'This folder contains several apps. The new icon was added to: {files}. To change another app’s icon, choose that app’s folder.',
@@ -36,7 +36,7 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     nothingWritten: '未写入任何文件',
     nothingTaken: '此文件夹中的项目没有存放这些平台图标的位置。请选择创建该项目时使用的平台，例如 Expo 或 Flutter。',
     noProject:
-      '此文件夹不是使用 {platforms} 图标的项目。请选择项目自己的文件夹，以及创建该项目时使用的平台，例如 Expo 或 Flutter。',
+      '此文件夹中没有使用 {platforms} 图标的项目。要更换项目的图标，请选择该项目自己的文件夹，以及创建该项目时使用的平台，例如 Expo 或 Flutter。',
     obstacles: '由于 {files}，项目可能仍会显示其他图标。请在那里也使用新图标。',
     chosenApps: '此文件夹中有多个应用，新图标已用于 {files}。要更换其他应用的图标，请选择该应用自己的文件夹。',
     notRemembered: '此次导出未能保存到导出历史。',
@@ -49,7 +49,7 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     nothingTaken:
       '이 폴더의 프로젝트에는 선택한 플랫폼의 아이콘을 둘 위치가 없습니다. 프로젝트를 만들 때 사용한 플랫폼(예: Expo, Flutter)을 선택하세요.',
     noProject:
-      '이 폴더는 {platforms} 아이콘을 사용하는 프로젝트가 아닙니다. 프로젝트 자체의 폴더와 프로젝트를 만들 때 사용한 플랫폼(예: Expo, Flutter)을 선택하세요.',
+      '이 폴더에는 {platforms} 아이콘을 사용하는 프로젝트가 없습니다. 프로젝트의 아이콘을 바꾸려면 그 프로젝트의 폴더와 프로젝트를 만들 때 사용한 플랫폼(예: Expo, Flutter)을 선택하세요.',
     obstacles:
       '다음 파일 때문에 프로젝트에 다른 아이콘이 계속 표시될 수 있습니다: {files}. 그곳에도 새 아이콘을 사용하세요.',
     chosenApps:
@@ -64,11 +64,11 @@ const EXPORT_TEXTS: Readonly<Record<LanguageCode, ExportTexts>> = {
     nothingTaken:
       'このフォルダのプロジェクトには、選択したプラットフォームのアイコンを置く場所がありません。プロジェクトの作成に使ったプラットフォーム（ExpoやFlutterなど）を選択してください。',
     noProject:
-      'このフォルダは、{platforms}のアイコンを使うプロジェクトではありません。プロジェクト自体のフォルダと、その作成に使ったプラットフォーム（ExpoやFlutterなど）を選択してください。',
+      'このフォルダには、{platforms}のアイコンを使うプロジェクトがありません。プロジェクトのアイコンを変更するには、そのプロジェクトのフォルダと、作成に使ったプラットフォーム（ExpoやFlutterなど）を選択してください。',
     obstacles:
       '次のファイルがあるため、プロジェクトに別のアイコンが表示されたままになることがあります：{files}。そこにも新しいアイコンを使ってください。',
     chosenApps:
-      'このフォルダには複数のアプリがあります。新しいアイコンが入った場所：{files}。別のアプリのアイコンを置き換えるには、そのアプリのフォルダを選択してください。',
+      'このフォルダには複数のアプリがあります。新しいアイコンの追加先：{files}。別のアプリのアイコンを変更するには、そのアプリのフォルダを選択してください。',
     notRemembered: '今回の書き出しを履歴に保存できませんでした。',
   },
 };

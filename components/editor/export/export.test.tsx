@@ -157,7 +157,7 @@ test('reports icons that no project in the folder uses, and files that override 
   await startExport();
   const { result } = await renderHook(useToast);
   expect(result.current.toasts[0]?.description).toBe(
-    'This folder isn’t a project that uses icons for iOS, Tauri. Choose your project’s own folder, and the platform it was made with, such as Expo or Flutter. The project may still show a different icon because of Kite/AppIcon.icon, ada/manifest.json. Use the new icon there, too. This folder contains several apps. The new icon was added to: Kite/Assets.xcassets. To change another app’s icon, choose that app’s folder.',
+    'No project in this folder uses the icons for iOS, Tauri. To change a project’s icon, choose the project’s own folder and the platform it was made with, such as Expo or Flutter. The project may still show a different icon because of Kite/AppIcon.icon, ada/manifest.json. Use the new icon there, too. This folder contains several apps. The new icon was added to: Kite/Assets.xcassets. To change another app’s icon, choose that app’s folder.',
   );
 });
 
