@@ -16,7 +16,7 @@ export function showSignInFailure(message: string): void {
   toast({
     title: 'Sign in failed',
     description: isConnectionLoss(message)
-      ? 'The Glimbra service can’t be reached. You can keep working on this device without it.'
+      ? 'The Glimbra service can’t be reached. Check your network and try again. Until then, you can work as a guest.'
       : message,
     variant: 'destructive',
   });

@@ -146,7 +146,7 @@ it("doesn't count a start as successful if its window fails just before the serv
   vi.spyOn(console, 'error').mockReturnValue();
   const { host, window } = await createTestHost({
     createMcpServer: async () => {
-      window().emit('failed', new Error('The browser exited during startup.'));
+      window().emit('failed', new Error('The browser failed to start.'));
       throw new Error('It is too late.');
     },
   });

@@ -34,7 +34,7 @@ export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return 'The disk is full. Free up some space, then start Glimbra again.';
   if (isSelfExplanatory(error)) return reason;
   if (error instanceof BrowserFailure) {
-    return `${reason}\n\nGlimbra needs a browser to show its window. Update yours, or install Chromium, Chrome or Edge.`;
+    return `${reason}\n\nUpdate the browser, or install another one (Chromium, Chrome or Edge). Then start Glimbra again.`;
   }
   if (lacksAccess(error)) {
     return `Glimbra can’t write to its data folder. Check that you have write permission, then start Glimbra again.\n\n${reason}`;

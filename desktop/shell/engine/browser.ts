@@ -157,7 +157,7 @@ export class StartFailure extends BrowserFailure {
   readonly isProfileInUse: boolean;
 
   constructor(executable: string, { code, signal }: BrowserExit) {
-    super(`The browser exited during startup (${executable}: ${signal ?? code ?? 'it could not be run'}).`);
+    super(`The browser failed to start (${executable}: ${signal ?? code ?? 'it could not be run'}).`);
     this.isProfileInUse = code === 0 || code === PROFILE_IN_USE;
   }
 }
