@@ -34,7 +34,7 @@ function UsageChoice() {
       <Select
         label={usage.category}
         placeholder={usage.category}
-        className="flex-1 basis-0"
+        className="-outline-offset-2 flex-1 basis-0"
         value={selectedUsage ?? undefined}
         onValueChange={setSelectedUsage}
         options={USAGE_CATEGORIES.map((category) => ({ value: category.id, label: getUsageName(category) }))}
@@ -42,7 +42,7 @@ function UsageChoice() {
       <Select
         label={usage.subCategory}
         placeholder={usage.subCategory}
-        className="flex-1 basis-0"
+        className="-outline-offset-2 flex-1 basis-0"
         disabled={subCategories.length === 0}
         value={selectedSubUsage ?? undefined}
         onValueChange={setSelectedSubUsage}
@@ -85,7 +85,7 @@ function StyleChoice({ disabled }: { readonly disabled: boolean }) {
             selected={id === selectedStyle}
             animate={id === justSelectedStyle}
             disabled={disabled || isGenerating}
-            className="px-0.5"
+            className="scroll-mt-8 px-0.5"
             onClick={() => select(id)}
           />
         ))}

@@ -70,7 +70,7 @@ export function IconSetTabs({
         ref={list}
         role="tablist"
         aria-label={t.tabs}
-        className="flex min-w-0 items-center gap-1 overflow-x-auto empty:hidden [scrollbar-width:none]"
+        className="-m-1 flex min-w-0 items-center gap-1 overflow-x-auto p-1 empty:hidden [scrollbar-width:none]"
       >
         {tabs.map((tab, index) => {
           const key = getIconSetCollectionId(tab);

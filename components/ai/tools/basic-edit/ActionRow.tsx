@@ -56,7 +56,7 @@ export function ActionRow({
           if (!isHeld) onClick?.();
         }}
         className={cn(
-          'relative flex h-9.5 w-full items-center gap-2.5 rounded-card px-3 font-medium text-fg text-ui transition-colors [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-fg-muted',
+          'relative flex h-9.5 w-full items-center gap-2.5 rounded-card px-3 font-medium text-fg text-ui -outline-offset-2 transition-colors [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-fg-muted',
           isOn ? '[&_svg]:text-primary' : 'hover:bg-control-hover disabled:pointer-events-none',
           isPlain && 'text-fg-muted hover:text-fg',
         )}
