@@ -1,6 +1,6 @@
 import { ImageIcon, ImageOff, RotateCcw, SearchX, Sparkles } from 'lucide-react';
 import { Button, EmptyState, Keylines, Skeleton, Spinner } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLabelTexts, useLanguage } from '@/i18n';
 import type { MaterialsTab } from '@/stores/materials';
 import { useIsLoadingSlow } from '../use-is-loading-slow';
 
@@ -40,8 +40,10 @@ export function NoMaterials({ tab, isSignedIn }: { readonly tab: MaterialsTab; r
 }
 
 export function NothingFound() {
-  const { searchNoMore } = useLanguage().t.materials.library;
-  return <EmptyState title={searchNoMore} media={<Keylines icon={SearchX} />} className="h-full" />;
+  const { noResults, noResultsHint } = useLabelTexts();
+  return (
+    <EmptyState title={noResults} description={noResultsHint} media={<Keylines icon={SearchX} />} className="h-full" />
+  );
 }
 
 export function FailedMaterials({ onRetry }: { readonly onRetry: () => void }) {
