@@ -44,7 +44,7 @@ export const LIST_SIDE = 256;
 export async function createDesktopImageObjectUrl(url: string, side?: number): Promise<string | null> {
   if (!mustFetchImage(url)) return null;
   const file = await (side === LIST_SIDE ? loadForList(url) : loadImageBlob(url));
-  if (await hasCrashedPage(file)) throw new Error('This drawing has crashed a page before');
+  if (await hasCrashedPage(file)) throw new Error('This SVG has crashed a page before');
   return URL.createObjectURL(await toRasterImage(file, side));
 }
 

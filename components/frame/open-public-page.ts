@@ -5,6 +5,6 @@ export async function openPublicPage(path: string): Promise<void> {
   try {
     await getDesktopBridge()?.app.openExternal(getDesktopPublicUrl(path));
   } catch (error) {
-    console.warn(`[Desktop] Failed to open ${path} of the web site:`, error);
+    console.warn(`[Desktop] Failed to open ${path} on the website:`, error);
   }
 }

@@ -29,7 +29,7 @@ export const BACKEND_TOOL_INPUTS: readonly ToolInput[] = [
     'generate_image',
     'Generate new icons.',
     {
-      customPrompt: text('What the icon shows, and in which colours.'),
+      customPrompt: text('What the icon shows, and in which colors.'),
       styleId: text('"basic" if the prompt describes the style.'),
       usageId: text(),
       model: oneOf(getGenerationModelIds()),

@@ -18,8 +18,8 @@ const option = closed(
   record(
     {
       id: text(),
-      label: text('May hold colours such as {#FF4D4F}.'),
-      description: text('May hold colours too.'),
+      label: text('May contain colors such as {#FF4D4F}, which are shown as swatches.'),
+      description: text('May contain colors too.'),
       preview: text('Image URL.'),
       colors: list(text()),
       metadata: { type: 'object', additionalProperties: true, description: 'Returned with the chosen option.' },
@@ -32,7 +32,7 @@ const option = closed(
 const colorField = closed(
   record(
     {
-      key: text("The colour's key in the result."),
+      key: text("The color's key in the result."),
       label: text(),
       description: text(),
       defaultColor: text(),
@@ -60,7 +60,7 @@ export const CARD_TOOL_INPUTS: readonly ToolInput[] = [
   ],
   [
     'ask_color',
-    'Ask the user for colours.',
+    'Ask the user for colors.',
     { question, fields: countOf(colorField, 1, 8), allowSkip },
     ['question', 'fields'],
   ],

@@ -4,17 +4,17 @@ import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { flag, list, number, oneOf, record, text } from '@/lib/utils/tool-schema';
 import type { ToolInput } from './tool-input';
 
-const HEXA = 'Hex colour, with or without alpha.';
+const HEXA = 'Hex color, with or without alpha.';
 
 const place: ToolSchema = { type: 'number', minimum: 1 };
-const layerIndex = { ...place, description: 'Counted from 1, from the back. Default: the selected layer.' };
+const layerIndex = { ...place, description: 'Counted from the back, starting at 1. Default: the selected layer.' };
 const target = { layerId: text(), layerIndex };
 const percent = number(0, 100);
 
 const layer = {
   type: oneOf(['solid', 'linear-gradient', 'radial-gradient', 'linear', 'radial']),
-  color: text(`The solid colour, or the first colour of a gradient. ${HEXA}`),
-  endColor: text('The last colour of a gradient.'),
+  color: text(`The solid color, or the first color of a gradient. ${HEXA}`),
+  endColor: text('The last color of a gradient.'),
   stops: list(
     record({ color: text(), position: percent }, undefined, ['color', 'position']),
     'Replaces color and endColor.',
@@ -39,7 +39,7 @@ export const PREVIEW_TOOL_INPUTS: readonly ToolInput[] = [
     {
       type: oneOf(['solid', 'linear', 'radial', 'linear-gradient', 'radial-gradient']),
       ...target,
-      color: text(`The solid colour, or the first colour of a gradient. ${HEXA}`),
+      color: text(`The solid color, or the first color of a gradient. ${HEXA}`),
       endColor: text(),
       angle: number(0, 360),
       positionX: percent,

@@ -110,7 +110,7 @@ const DESKTOP_TOOLS = [
     'material_select',
     'Select Material',
     changes,
-    "Make a material the editor's source image. The style of the previous icon stays; glimbra_style_reset removes it. Call glimbra_material_list first if you don't know the id.",
+    "Use a material as the editor's source image. The style of the previous icon stays; glimbra_style_reset removes it. Call glimbra_material_list first if you don't know the id.",
     { id: text('Local Desktop material id.') },
     'id',
   ),
@@ -192,7 +192,7 @@ const DESKTOP_TOOLS = [
     'preview_render',
     'Preview Render',
     changes,
-    'Render a preview PNG of the editor state. Returns image content, or writes to outputPath. For a what-if render, pass as snapshot the whole editor record of an earlier result with your changes, because missing fields get defaults.',
+    'Render a preview PNG of the editor state. Returns image content, or writes to outputPath. For a what-if render, copy the whole editor record of an earlier result, change it and pass it as snapshot; missing fields get defaults.',
     renderProperties,
   ),
   tool(
@@ -206,7 +206,7 @@ const DESKTOP_TOOLS = [
     'export_icon_pack',
     'Export Icon Pack',
     changes,
-    `Export the selected presets. If outputDirectory is the root of an app project, the icons of ${projectPresets} projects are written where the project expects them, replacing existing ones. Icons for websites go to the folder that the site serves, such as public; other presets get a folder of their own if you select several. Export electron alone, to the folder that the app reads, such as build. If a repository contains several projects, such as ios/App.xcodeproj next to src-tauri, make one call for the root of each, with its presets. The result lists presetsWithoutProject if outputDirectory isn't a project for them. With outputPath, one ZIP file is written; with neither, the files go into the default export folder. Without a selected material the open image is exported.`,
+    `Export the selected presets. If outputDirectory is the root of an app project, the icons of ${projectPresets} projects are written where the project expects them, replacing existing ones. Icons for websites are written to the folder that the site serves, such as public; other presets get a folder of their own if you select several. Export electron alone, to the folder that the app reads, such as build. If a repository contains several projects, such as ios/App.xcodeproj next to src-tauri, make one call for the root of each, with its presets. The result lists presetsWithoutProject if outputDirectory isn't a project for them. With outputPath, one ZIP file is written; with neither, the files go into the default export folder. Without a selected material the open image is exported.`,
     {
       outputPath: text('Absolute path of a ZIP file.'),
       outputDirectory: text(
@@ -223,7 +223,7 @@ const DESKTOP_TOOLS = [
     'ai_list_models',
     'AI List Models',
     reads,
-    "Read the service's model catalogue for generation, edit, vectorize, segmentation and upscale, with prices: costMultiplier is credits per image. Call before choosing a model id. The user's balance isn't included; Glimbra's window shows it at the top.",
+    "Read the service's model catalog for generation, edit, vectorize, segmentation and upscale, with prices: costMultiplier is credits per image. Call before choosing a model id. The user's balance isn't included; Glimbra's window shows it at the top.",
   ),
   tool(
     'ai_generate',
@@ -242,7 +242,7 @@ const DESKTOP_TOOLS = [
       count: number(1, 10, 'Deprecated alias of numImages.'),
       styles: list(oneOf(MCP_ICON_STYLE_IDS), 'Icon style ids.'),
       usage: oneOf(MCP_USAGE_IDS, 'What the icon is for.'),
-      subUsage: oneOf(MCP_SUB_USAGE_IDS, 'Belongs to the chosen usage.'),
+      subUsage: oneOf(MCP_SUB_USAGE_IDS, 'Must belong to the chosen usage.'),
       userDescription: text("The user's own description, kept with the result. Defaults to the prompt."),
       realtimeSearching: flag('Real-time search, for models that offer it.'),
     },
