@@ -157,7 +157,7 @@ it.each<[name: string, env: AppOptions['env'], reason: string]>([
   ['a setting', { GLIMBRA_DESKTOP_API_TARGET: 'nowhere' }, 'GLIMBRA_DESKTOP_API_TARGET must be one of'],
   ['the data folder', { GLIMBRA_DESKTOP_USER_DATA: '/dev/null/glimbra' }, 'ENOTDIR'],
   ['its window’s folder', { GLIMBRA_DESKTOP_USER_DATA: blockedFolder }, "engine/main'"],
-  ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser failed to start (/bin/false: 1).'],
+  ['the browser', { GLIMBRA_DESKTOP_BROWSER: '/bin/false' }, 'The browser failed to start (/bin/false: exit code 1).'],
 ])('shows why %s keeps it from starting, until the user closes the message', async (_, env, reason) => {
   const app = startApp({ env });
   expect(await answerDialog('', app.exited, 'Return')).toBe(1);

@@ -8,7 +8,7 @@ const MESSAGES = {
   nameTaken: 'An icon with this name already exists in the set',
   stillDrawn: 'Some images of this set are still being generated. Try again once they are finished.',
   beingRevised:
-    'A new version of this set is being generated and will contain the old image. Once it is finished, regenerate the icon there.',
+    'A new version of this set is being generated and will contain the old image. Once it is finished, regenerate the icon in the new version.',
   namesRepeated: 'Several icons are called {names}. Rename them first.',
 } as const;
 

@@ -30,7 +30,7 @@ export class UnresponsiveInstance extends Error {
     /** Null when it isn't known. */
     readonly processId: number | null,
   ) {
-    super('Another instance is running but isn’t responding.');
+    super('Glimbra is already running but isn’t responding.');
   }
 }
 

@@ -98,6 +98,6 @@ export function registerLinkScheme(
 ): void {
   const register = { linux: registerOnLinux, win32: registerOnWindows }[String(system.platform)];
   register?.(options, system).catch((error: unknown) => {
-    console.warn(`Failed to register for ${options.scheme}: links:`, error);
+    console.warn(`Failed to register the link scheme ${options.scheme}:`, error);
   });
 }

@@ -35,7 +35,7 @@ export async function assertNoResourceFolder(folder: string): Promise<void> {
     // Outside Android projects, icon tools also create folders with this name.
     const around = ['..', '../..', '../../..'].map((path) => list(join(resources, path)));
     if (!(await Promise.all(around)).flat().some(({ name }) => BUILD_FILE.test(name))) continue;
-    throw new Error(`"${resources}" can only contain resources. Select the project’s root folder.`);
+    throw new Error(`"${resources}" is a resource folder of an Android project. Select the project’s root folder.`);
   }
 }
 

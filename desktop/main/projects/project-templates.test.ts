@@ -897,7 +897,7 @@ test('refuses to export into the resources of an Android project because its bui
   for (const resources of ['app/src/main/res', 'app/src/main/res/mipmap-hdpi']) {
     folder = join(project, resources);
     await expect(exportToFolder('android')).rejects.toThrow('Select the project’s root folder.');
-    await expect(exportForAgent('android')).rejects.toThrow('can only contain resources');
+    await expect(exportForAgent('android')).rejects.toThrow('is a resource folder of an Android project');
   }
   folder = project;
   expect(readAll()).toEqual(before);

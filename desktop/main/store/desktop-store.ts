@@ -117,7 +117,7 @@ export class DesktopStore {
     // Lists work without small images, and have missing ones drawn again.
     await this.smallImages
       .init(assets)
-      .catch((error) => console.warn('[DesktopStore] Failed to load small images:', error));
+      .catch((error) => console.warn('[DesktopStore] Failed to load the thumbnails:', error));
     adoptMovedAssets(this.db, this.assetsPath, assets);
     if (recordLostAssets(this.db, this.assetsPath, assets, recorded)) noteRepair(this.db);
     try {

@@ -157,7 +157,8 @@ export class StartFailure extends BrowserFailure {
   readonly isProfileInUse: boolean;
 
   constructor(executable: string, { code, signal }: BrowserExit) {
-    super(`The browser failed to start (${executable}: ${signal ?? code ?? 'it could not be run'}).`);
+    const reason = signal ?? (code === null ? 'it could not be run' : `exit code ${code}`);
+    super(`The browser failed to start (${executable}: ${reason}).`);
     this.isProfileInUse = code === 0 || code === PROFILE_IN_USE;
   }
 }

@@ -248,7 +248,7 @@ it.each(['a/b', 'a\\b', '..', ' . '])('refuses %j as the name of a React Native 
 
 it('writes no file outside of the pack', async () => {
   const customSizes = { web: [{ width: 16, height: 16, name: '../../evil' }] };
-  await expect(pack(['web'], { customSizes })).rejects.toThrow('The custom size "../../evil" needs a relative path');
+  await expect(pack(['web'], { customSizes })).rejects.toThrow('"../../evil" is not a valid name');
   await expect(pack(['pwa'], { customSizes })).resolves.toBeDefined(); // custom sizes of other platforms don't matter
 });
 

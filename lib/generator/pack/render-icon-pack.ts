@@ -27,7 +27,9 @@ export async function renderIconPack(request: IconPackRequest): Promise<Rendered
     .flatMap(({ name }) => request.customSizes[name] ?? [])
     .find(({ name }) => !isOutputPath(name))?.name;
   if (wrongName !== undefined) {
-    throw new Error(`The custom size ${JSON.stringify(wrongName)} needs a relative path without ".." as its name.`);
+    throw new Error(
+      `${JSON.stringify(wrongName)} is not a valid name for a custom size. Use a relative path without "..".`,
+    );
   }
   const images = await Promise.all(presets.map((preset) => renderPreset(preset, request)));
   return { request, images: images.flat() };

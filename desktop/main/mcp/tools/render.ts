@@ -22,7 +22,7 @@ import { readSelection, withToolErrors } from './style';
 
 const SOURCE = 'persisted-editor-snapshot';
 const NO_PROJECT =
-  'outputDirectory is not the root of a project for presetsWithoutProject, so no project uses their files. Export them again to the root of their own project, or use the preset of its framework, such as expo.';
+  'No project uses the icons for presetsWithoutProject, because outputDirectory is not the root of a matching project. Export them to the root of one, or select the preset of the project’s framework, such as expo.';
 const NOTHING_WRITTEN =
   'No file was written: the project in outputDirectory lacks the folders in skippedPlatformFolders. Create them with the platform’s own tools first.';
 const OBSTACLES =

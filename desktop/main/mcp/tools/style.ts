@@ -72,7 +72,7 @@ function describeRefusedSizes({ customSizes }: ToolArguments) {
   const kept = new Set<unknown>(Object.values(readSelection({ customSizes }).customSizes).flat());
   const refusedSizes = given.filter((size) => !kept.has(size));
   const message =
-    'Some custom sizes were left out. Each needs a width and a height of 1 to 4096 pixels, and a name that is unique within its platform: a relative path without "..".';
+    'Some custom sizes were left out. The width and height must be from 1 to 4096 pixels. The name must be a relative path without "..", and unique within its platform.';
   return refusedSizes.length > 0 ? { refusedSizes, message } : {};
 }
 
