@@ -94,7 +94,7 @@ test('an image is edited step by step, and the last result is passed on', async 
     maxCredits: expect.any(Number),
     requestId: expect.any(String),
   });
-  expect(useCreditsStore.getState().balance).toBe(400);
+  await expect.poll(() => useCreditsStore.getState().balance).toBe(400);
   await expect.poll(() => countFollowed(jobPage.host)).toBe(1);
   finish(jobPage, 1, blue);
   await selected('Iteration 0');
