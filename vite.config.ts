@@ -14,7 +14,7 @@ const from = (path: string) => resolve(import.meta.dirname, path);
 const copyHostAssets: Plugin = {
   name: 'copy-host-assets',
   applyToEnvironment: (environment) => environment.name === 'host',
-  writeBundle: () => cpSync(from('desktop/main/assets'), from('dist/host/assets'), { recursive: true }),
+  writeBundle: ({ dir = '' }) => cpSync(from('desktop/main/assets'), resolve(dir, 'assets'), { recursive: true }),
 };
 
 /**
