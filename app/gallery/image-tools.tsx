@@ -15,7 +15,10 @@ const searchParams = new URLSearchParams(location.search);
 function Dialogs() {
   return (
     <AIWebSocketProvider>
-      <ImageDialogs account={useEditorAccount(null)} onOpenTopup={() => console.info('Credits are asked for')} />
+      <ImageDialogs
+        account={useEditorAccount(null)}
+        onOpenTopup={() => console.info('The credit packages open only in the editor')}
+      />
       <Toaster />
     </AIWebSocketProvider>
   );

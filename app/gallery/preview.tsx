@@ -15,7 +15,7 @@ const presets = getAllPresets();
 const searchParams = new URLSearchParams(location.search);
 const image = searchParams.get('image') ?? logo;
 const DOCK_HEIGHT = Number(searchParams.get('dock') ?? 420);
-const report = () => console.info('asked for');
+const report = () => console.info('This button works only in the editor');
 const FILE_ACTIONS = {
   onOpenEdit: report,
   onSaveEdit: report,

@@ -56,5 +56,7 @@ export async function deleteAccount(): Promise<void> {
   if (isDesktopRuntime()) return; // the host deletes its data itself
   useSessionStore.getState().setSession(null);
   const { deleteAccountData } = await import('../page-db/delete-account-data');
-  await deleteAccountData(userId).catch((error) => console.warn('Failed to delete the account’s data:', error));
+  await deleteAccountData(userId).catch((error) =>
+    console.warn('Failed to delete the account’s data in this browser:', error),
+  );
 }

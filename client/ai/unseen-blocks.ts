@@ -21,7 +21,9 @@ function change({ expectedNamespace }: AccountScope, update: (ids: Ids) => Ids |
     const changed = ids.length > 0 ? JSON.stringify(ids) : null;
     if (changed !== text) await writeNote(expectedNamespace, NOTE, changed);
   };
-  lastChange = lastChange.then(store).catch((error) => console.warn('Failed to record pending generations:', error));
+  lastChange = lastChange
+    .then(store)
+    .catch((error) => console.warn('Failed to update the record of pending generations:', error));
 }
 
 export const trackPredictions = (added: Ids, account: AccountScope): void =>

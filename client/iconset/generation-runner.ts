@@ -153,7 +153,7 @@ export class IconSetGenerationRunner {
 
   async #recover(): Promise<void> {
     const plan = await recoverPlan(this.userId).catch((error) => {
-      console.warn('[IconSet] Failed to read the copy of the plan:', error);
+      console.warn('[IconSet] Failed to recover the generation plan:', error);
       return this.#state.plan;
     });
     const isKnown = plan?.id === this.#state.plan?.id;

@@ -67,7 +67,7 @@ export async function importFileInPage(
 }
 
 function warn(error: unknown): void {
-  console.warn('Failed to keep the image in this browser:', error);
+  console.warn('Failed to store or upload an image:', error);
   reportIfStorageFull(error);
 }
 
@@ -111,7 +111,7 @@ async function uploadUnqueued(
   { mustBeStored, reason }: { readonly mustBeStored: boolean; readonly reason: unknown },
 ): Promise<PageImport> {
   const sending = uploadToAccount(image, account).catch((error) => {
-    console.warn('Failed to upload:', error);
+    console.warn('Failed to upload an image:', error);
     throw reason;
   });
   if (mustBeStored) return sending;

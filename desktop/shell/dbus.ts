@@ -69,7 +69,7 @@ export class Bus {
   static async connect(which: 'session' | 'system'): Promise<Bus | null> {
     const raw = which === 'session' ? sessionBus() : systemBus();
     const bus = new Bus(raw);
-    const timeout = setTimeout(() => bus.#calls.end(new Error('The bus isn’t responding.')), CONNECT_TIMEOUT_MS);
+    const timeout = setTimeout(() => bus.#calls.end(new Error('D-Bus isn’t responding.')), CONNECT_TIMEOUT_MS);
     try {
       await bus.#calls.wait(new Promise((resolve) => raw.once('connect', () => resolve(null))));
       return bus;
@@ -144,7 +144,7 @@ export class Bus {
 
   close(): void {
     this.#isClosed = true;
-    this.#calls.end(new Error('The connection to the bus was closed.'));
+    this.#calls.end(new Error('The connection to D-Bus was closed.'));
     this.#bus.disconnect();
   }
 }

@@ -74,7 +74,7 @@ const toNoteName = ({ id }: AgentToolCall) => `agent-order-${id}`;
 /** Never rejects: an order without a note is only harder to resume. */
 const writeOrderNote = (call: AgentToolCall, { userId }: ServiceAccess, body: string | null): Promise<void> =>
   writeNote(toUserNamespace(userId), toNoteName(call), body).catch((error) =>
-    console.warn('[Agent] Failed to record an order:', error),
+    console.warn('[Agent] Failed to update the record of an order:', error),
   );
 
 const postToolCall = ({ agentFetch }: ServiceAccess, body: string, signal: AbortSignal): Promise<Response> =>

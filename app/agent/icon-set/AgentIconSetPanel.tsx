@@ -128,7 +128,9 @@ function IconSets({ userId, generation, active, stripTarget, conversationId, mem
       if (error instanceof PriceIncreasedError) setPending({ icon, cost: error.price, requestId });
       throw error;
     }
-    await writeNote(owner, note, null).catch((error) => console.warn('Failed to delete an order record:', error));
+    await writeNote(owner, note, null).catch((error) =>
+      console.warn('Failed to delete the record of an order:', error),
+    );
     setPending(null);
   };
   /** Set when the strip above already shows the error. */

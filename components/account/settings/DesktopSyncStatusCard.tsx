@@ -22,7 +22,7 @@ function StatusCard() {
   const hasFailures = hasSyncFailures(progress);
   const control = (work: Promise<void>) => {
     // The manager reports the outcome to all its listeners.
-    work.catch((error) => console.warn('[DesktopSync] Failed:', error));
+    work.catch((error) => console.warn('[DesktopSync] Failed to start or pause the sync:', error));
   };
   return (
     <section aria-label={texts.title} className="mt-2.5 rounded-card bg-well p-2.5">

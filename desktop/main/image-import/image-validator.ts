@@ -147,7 +147,7 @@ export class ImageValidator {
   async #saveResult(hash: string, result: DrawResult, image?: Uint8Array): Promise<void> {
     await this.#smallImages
       .save(hash, result, image)
-      .catch((error: unknown) => console.warn('[Images] Failed to save a small image:', error));
+      .catch((error: unknown) => console.warn('[Images] Failed to save the result of checking an image:', error));
   }
 }
 

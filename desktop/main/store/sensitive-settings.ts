@@ -125,8 +125,8 @@ export class SensitiveSettings {
 
   /** Deletes a secret whose key is lost: it would look like a locked one, and keep a new one from being created. */
   #forgetLost(key: string): void {
-    console.warn(`[DesktopStore] Deleted ${labelOf(key)} because its encryption key is lost.`);
     this.#settings.delete(key);
+    console.warn(`[DesktopStore] Deleted ${labelOf(key)} because its encryption key is lost.`);
   }
 
   /** A failure is harmless: the old form stays readable, and the next start tries again. */

@@ -165,7 +165,7 @@ export class Installation {
         writeFileSync(this.#file(name), toVersionNote(failed), { flush: true });
       }
     } catch (error) {
-      console.warn('[DesktopUpdate] Failed to roll back to the previous version; the next start will retry:', error);
+      console.warn(`[DesktopUpdate] Failed to record that version ${failed} doesn’t work:`, error);
     }
     return { fromVersion: this.running.version, targetVersion: failed, startedAt: now() };
   }

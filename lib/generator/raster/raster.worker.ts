@@ -169,13 +169,13 @@ async function keepSourceBitmap(kept: KeptImage, { width, height, data }: PixelI
 
 function getSourceBitmap(id: number): ImageBitmap {
   const kept = sourceBitmaps.find((entry) => entry.id === id);
-  if (!kept) throw new Error(`Picture ${id} is missing`);
+  if (!kept) throw new Error(`Source image ${id} is missing`);
   return kept.image;
 }
 
 function getBaseIcon(id: number): PixelImage {
   const kept = baseIcons.find((entry) => entry.id === id);
-  if (!kept) throw new Error(`Drawing ${id} is missing`);
+  if (!kept) throw new Error(`Base icon ${id} is missing`);
   return kept.image;
 }
 
