@@ -10,6 +10,7 @@ import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { applyBasicAdjustments } from '@/lib/image-tools/adjustments';
 import { floodFillErase, lassoErase, rectangleErase } from '@/lib/image-tools/magic-eraser';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { describeError, isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { readNumber, type ToolArguments, toImageResult } from '../tool-results';
 import { decodeImage, encodeImage } from './pixels';
@@ -40,18 +41,25 @@ export async function editImageBasic(args: ToolArguments): Promise<McpToolResult
   return toImageResult(blob, { material, width, height });
 }
 
-/** Starts a missing download and throws: it takes minutes, but a tool call may take only one. */
+/** Time for a download to fail if there is no connection. */
+const MAX_DOWNLOAD_WAIT_MS = 15_000;
+const OFFLINE =
+  'Glimbra can’t download the background removal model because there is no connection to its server. Ask the user to check the internet connection.';
+
+/** Starts a missing download. Throws unless it ends soon: it usually takes minutes, but a tool call may take only one. */
 async function assertModelIsDownloaded(): Promise<void> {
   const models = getDesktopBridge()?.models;
   const status = await models?.getStatus(BACKGROUND_REMOVAL_MODEL.id);
   if (!models || !status || status.state === 'ready') return;
-  models.ensure(BACKGROUND_REMOVAL_MODEL.id).catch((error) => {
-    console.warn('[Desktop] Failed to download the background removal model:', error);
+  const download = models.ensure(BACKGROUND_REMOVAL_MODEL.id).catch((error: unknown) => {
+    const reason = `Glimbra can’t download the background removal model: ${describeError(error)}`;
+    throw new Error(isConnectionLoss(error) ? OFFLINE : reason, { cause: error });
   });
-  const toMegabytes = (bytes: number) => Math.round(bytes / 1e6);
+  const timeout = new Promise<null>((resolve) => setTimeout(resolve, MAX_DOWNLOAD_WAIT_MS, null));
+  if (await Promise.race([download, timeout])) return;
   const failure = status.error ? ` The last download failed: ${status.error}.` : '';
   throw new Error(
-    `Glimbra is downloading the background removal model (${toMegabytes(status.cachedBytes)} of ${toMegabytes(status.totalBytes)} MB). Try again in a minute.${failure}`,
+    `Glimbra is downloading the background removal model (${Math.round(status.totalBytes / 1e6)} MB). Try again in a minute.${failure}`,
   );
 }
 

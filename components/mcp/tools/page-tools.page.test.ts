@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import type { DesktopModelStatus } from '@/desktop/shared/models';
 import { useEditorStore } from '@/stores/editor';
 import type { ToolArguments } from '../tool-results';
 import { runPageTool } from './run-page-tool';
@@ -138,4 +139,31 @@ test('reports an unknown tool and missing input', async () => {
   });
   await expect(call('image_edit_basic')).rejects.toThrow('No source image is selected.');
   await expect(call('ai_segment_render_composite')).rejects.toThrow('setId is required');
+});
+
+test.each<[string, () => Promise<DesktopModelStatus>, string]>([
+  ['there is no connection', () => Promise.reject(new Error('fetch failed')), 'there is no connection'],
+  [
+    'the download fails',
+    () => Promise.reject(new Error('ENOSPC')),
+    'can’t download the background removal model: ENOSPC',
+  ],
+  ['the download takes long', () => new Promise(() => {}), 'is downloading the background removal model (140 MB)'],
+])('tells the agent why a background can’t be removed yet: %s', async (_, ensure, message) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const missing: DesktopModelStatus = {
+    modelId: 'snap',
+    version: '0.1.0',
+    state: 'missing',
+    totalBytes: 140_279_407,
+    cachedBytes: 0,
+    files: [],
+    error: null,
+  };
+  const host = installFakeBridge({ 'models.getStatus': missing, 'models.ensure': ensure });
+  const failure = expect(call('image_edit_basic', { removeBackground: true })).rejects.toThrow(message);
+  await vi.waitFor(() => expect(host.calls('models.ensure')).toHaveLength(1));
+  await vi.advanceTimersByTimeAsync(15_000);
+  await failure;
 });
