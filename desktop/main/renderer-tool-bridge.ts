@@ -73,7 +73,11 @@ export class RendererToolBridge {
   markRendererCrashedById(pageId: number): void {
     this.#readyPages.delete(pageId);
     const lost = [...this.#pending].filter(([, call]) => call.pageId === pageId);
-    const result = failure(NOT_AVAILABLE, 'renderer_unavailable', 'The editor page crashed during the tool call.');
+    const result = failure(
+      NOT_AVAILABLE,
+      'renderer_unavailable',
+      'The editor page crashed or was closed during the tool call.',
+    );
     for (const [id] of lost) this.#take(id)?.resolve(result);
   }
 
