@@ -159,7 +159,7 @@ const DESKTOP_TOOLS = [
     'style_layer_add',
     'Style Layer Add',
     changes,
-    'Add one background layer in front of the others.',
+    'Add one background layer in front of the others. Its shape also clips the icon unless clipIcon is false.',
     { layer: backgroundLayerSchema },
     'layer',
   ),
@@ -192,7 +192,7 @@ const DESKTOP_TOOLS = [
     'preview_render',
     'Preview Render',
     changes,
-    'Render a preview PNG of the editor state. Returns image content, or writes to outputPath. For a what-if render, copy the whole editor record of an earlier result, change it and pass it as snapshot; missing fields get defaults.',
+    'Render a preview PNG of the editor state. Returns image content, or writes to outputPath. For a what-if render, get "editor" from glimbra_style_get_state, change it and pass the whole object as snapshot; fields that you omit are not taken from the editor.',
     renderProperties,
   ),
   tool(
@@ -206,7 +206,7 @@ const DESKTOP_TOOLS = [
     'export_icon_pack',
     'Export Icon Pack',
     changes,
-    `Export the selected presets. If outputDirectory is the root of an app project, the icons of ${projectPresets} projects are written where the project expects them, replacing existing ones. Icons for websites are written to the folder that the site serves, such as public; other presets get a folder of their own if you select several. Export electron alone, to the folder that the app reads, such as build. If a repository contains several projects, such as ios/App.xcodeproj next to src-tauri, make one call for the root of each, with its presets. The result lists presetsWithoutProject if outputDirectory isn't a project for them. With outputPath, one ZIP file is written; with neither, the files go into the default export folder. Without a selected material the open image is exported.`,
+    `Export the selected presets. If outputDirectory is the root of an app project, the icons of ${projectPresets} projects are written where the project expects them, replacing existing ones. Icons for websites are written to the folder that the site serves, such as public. If you select several presets, icons without a fixed place, such as those of windows and electron, get a folder for each preset. Export electron alone, to the folder that the app reads, such as build. If a repository contains several projects, make one call for the root of each, with its presets: for ios/App.xcodeproj next to src-tauri, the roots are ios and the folder that contains both. The result lists presetsWithoutProject if outputDirectory isn't a project for them. With outputPath, one ZIP file is written; with neither, the files go into the default export folder. Without a selected material the open image is exported.`,
     {
       outputPath: text('Absolute path of a ZIP file.'),
       outputDirectory: text(
@@ -274,7 +274,7 @@ const DESKTOP_TOOLS = [
     'vectorize_local',
     'Local Vectorize',
     changes,
-    'Trace the current or given image to SVG on this machine, free of charge, with every tracer slider. Optionally writes the SVG to outputPath or imports it as a material. The editor\'s style is applied first. To trace only the image, pass processingOptions {"iconScale": 100, "backgroundLayers": []}; add "iconAdjustments": {"brightness": 0} to make it black.',
+    'Trace the current or given image to SVG on this machine, free of charge, with every tracer slider. Optionally writes the SVG to outputPath or imports it as a material. The editor\'s style is applied first. To trace only the image, pass its materialId and the snapshot {}; add processingOptions {"iconAdjustments": {"brightness": 0}} to make it black.',
     vectorizeLocalSchema,
   ),
   tool(
