@@ -1,5 +1,5 @@
 // An application that can't start, or loses its window for good, tells the user why before it ends.
-import { BrowserFailure, NoBrowser } from '@/desktop/shell/engine/browser-failure';
+import { BrowserFailure, NoBrowser, OutdatedBrowser } from '@/desktop/shell/engine/browser-failure';
 import { RemoteInstance } from '@/desktop/shell/instance';
 import type { Shell } from '@/desktop/shell/types';
 import { DESKTOP_APP_NAME } from '../configuration';
@@ -34,12 +34,22 @@ export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return 'The disk is full. Free up some space, then start Glimbra again.';
   if (isSelfExplanatory(error)) return reason;
   if (error instanceof BrowserFailure) {
-    return `${reason}\n\nUpdate the browser, or install another one (Chromium, Chrome or Edge). Then start Glimbra again.`;
+    return `${reason}\n\nGlimbra needs it to show its window. ${adviseOnBrowser(error)}`;
   }
   if (lacksAccess(error)) {
     return `Glimbra can’t write to its data folder. Check that you have write permission, then start Glimbra again.\n\n${reason}`;
   }
   return `${reason}\n\nIf this happens again, restart your computer or reinstall Glimbra. Your images will be kept.`;
+}
+
+/** An outdated browser always fails. Any other may work the next time. */
+function adviseOnBrowser(error: BrowserFailure): string {
+  // The variable takes precedence over installed browsers.
+  const replace = process.env.GLIMBRA_DESKTOP_BROWSER ? 'set GLIMBRA_DESKTOP_BROWSER to' : 'install';
+  const remedy = `the browser or ${replace} another one (Chromium, Chrome or Edge)`;
+  return error instanceof OutdatedBrowser
+    ? `Update ${remedy}, then start Glimbra again.`
+    : `Start Glimbra again. If that doesn’t help, update ${remedy}.`;
 }
 
 /** Whether the error's own message says what to do. */
