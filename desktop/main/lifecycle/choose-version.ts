@@ -55,7 +55,7 @@ async function takeInstanceLock({ app, dialogs }: Shell): Promise<boolean> {
       title: DESKTOP_APP_NAME,
       message: 'Glimbra is already running but isn’t responding',
       detail:
-        'You can force it to quit and start it again. Your icon will be kept, but your latest changes may be lost.',
+        'You can force it to quit and start it again. Your icons will be kept, but your latest changes may be lost.',
       buttons: ['Cancel', 'Force Quit and Restart'],
       defaultButton: 0,
       cancelButton: 0,

@@ -46,7 +46,7 @@ async function ask({ shell }: DesktopHost, window: ShellWindow): Promise<boolean
       title: shell.app.name,
       message: 'Glimbra isn’t responding',
       detail:
-        'It may just need more time. If you reload or close it, your icon will be kept, but your latest changes may be lost.',
+        'It may just need more time. If you reload or close it, your icons will be kept, but your latest changes may be lost.',
       buttons: BUTTONS,
       defaultButton: 0,
       cancelButton: 0,
