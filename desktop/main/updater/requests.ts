@@ -49,7 +49,7 @@ export async function downloadFile(
 async function* stream(url: URL, maxBytes: number, stallTimeoutMs = STALL_TIMEOUT_MS): AsyncGenerator<Uint8Array> {
   const stall = new AbortController();
   const timer = setTimeout(() => {
-    stall.abort(new Error('The update server isn’t responding. Please try again later.'));
+    stall.abort(new Error('The update server isn’t responding. Please check your connection, or try again later.'));
   }, stallTimeoutMs);
   let size = 0;
   try {

@@ -200,7 +200,7 @@ test.each<[what: string, causeFailure: () => unknown, message: string | RegExp]>
   [
     'a feed that does not respond',
     () => service.delay({ path: FEED_PATH, ms: 5000 }),
-    'The update server isn’t responding. Please try again later.',
+    'The update server isn’t responding. Please check your connection, or try again later.',
   ],
   [
     'a lost connection',
