@@ -29,6 +29,12 @@ export interface McpToolResultMessage {
 export const SERVICE_UNREACHABLE =
   'The Glimbra service can’t be reached. Only tools that run on this device work until the connection is back.';
 
+export const PAID_RETRY_HINT =
+  'Call the tool again with the same arguments within ten minutes: if the job was started, it is returned and not charged again.';
+
+/** For paid jobs. */
+export const ORDER_LOST = `The Glimbra service can’t be reached. It may have started the job before the connection was lost. ${PAID_RETRY_HINT}`;
+
 export function failedToolCall(id: string, error: unknown): McpToolResultMessage {
   const text = isConnectionLoss(error) ? SERVICE_UNREACHABLE : errorMessage(error, 'Desktop MCP tool failed');
   const structuredContent = { error: 'desktop_mcp_tool_failed', message: text };

@@ -138,6 +138,8 @@ test('reports an unknown tool and missing input', async () => {
     structuredContent: { error: 'no_image', message: 'No image is currently open in the editor.' },
   });
   await expect(call('image_edit_basic')).rejects.toThrow('No source image is selected.');
+  const sourceImageUrl = `blob:${location.origin}/closed`;
+  await expect(call('image_edit_basic', { sourceImageUrl })).rejects.toThrow('can’t be loaded from its URL');
   await expect(call('ai_segment_render_composite')).rejects.toThrow('setId is required');
 });
 

@@ -1,7 +1,8 @@
 import { captureEditorSnapshot } from '@/client/editor/editor-snapshot';
-import { loadImage } from '@/client/materials/fetch-image';
+import { isServiceUrl, loadImage } from '@/client/materials/fetch-image';
 import { findMaterial } from '@/client/materials/find-material';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { useEditorStore } from '@/stores/editor';
 import { type ToolArguments, toDataUrl } from '../tool-results';
@@ -24,7 +25,14 @@ export async function resolveToolSourceImage(args: ToolArguments): Promise<strin
   return current;
 }
 
-export const fetchToolImageBlob = (url: string): Promise<Blob> => loadImage(url);
+export const fetchToolImageBlob = (url: string): Promise<Blob> =>
+  loadImage(url).catch((error: unknown) => {
+    // Blob and file URLs fail like a lost connection, which agents would take for one to the service.
+    throw isServiceUrl(url) || !isConnectionLoss(error) ? error : new Error(UNREADABLE_URL, { cause: error });
+  });
+
+const UNREADABLE_URL =
+  'The image can’t be loaded from its URL. To use a file, import it with glimbra_material_import first.';
 
 export const fetchAsDataUrl = async (url: string): Promise<string> =>
   url.startsWith('data:') ? url : toDataUrl(await fetchToolImageBlob(url));

@@ -1,5 +1,10 @@
 // Renders the editor's state as images and icon packs, in the hidden export page.
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
+import type {
+  ExportWorkerIconPackRequest,
+  ExportWorkerImageRequest,
+  ExportWorkerResult,
+} from '@/desktop/shared/export-worker';
 import { readStyle } from '@/lib/generator/change-style';
 import { isRecord, nonEmptyText } from '@/lib/utils/records';
 import { sanitizeSuggestedName } from '../../native-files/file-names';
@@ -17,7 +22,7 @@ import {
   throwInvalidFile,
 } from './context';
 import { assertHasIcons, readAppName, readPresets } from './pack-choices';
-import { prepareSourceImage } from './source-image';
+import { fetchServiceImage, prepareSourceImage } from './source-image';
 import { readSelection, withToolErrors } from './style';
 
 const SOURCE = 'persisted-editor-snapshot';
@@ -63,6 +68,20 @@ async function resolveRenderSourceImage(
   return typeof dataUrl === 'string' && dataUrl.startsWith('data:') ? dataUrl : url;
 }
 
+/** The page only reports that it couldn't load the image. For images of the service, the host finds out the reason. */
+async function renderImage(
+  context: ToolContext,
+  request: ExportWorkerImageRequest | ExportWorkerIconPackRequest,
+): Promise<ExportWorkerResult> {
+  try {
+    return await context.exportWorker.render(request);
+  } catch (error) {
+    const url = request.sourceImageDataUrl;
+    if (url.startsWith('/api/')) await fetchServiceImage(context, url, 'Failed to load image');
+    throw error;
+  }
+}
+
 const readSize = ({ size }: ToolArguments): number =>
   typeof size === 'number' && Number.isFinite(size) ? Math.min(4096, Math.max(16, Math.round(size))) : 1024;
 
@@ -74,7 +93,7 @@ const renderPngTool =
     const snapshot = getSnapshotForTool(args, context);
     const sourceImageDataUrl = await resolveRenderSourceImage(snapshot, args, context);
     const { processingOptions } = snapshot;
-    const image = await context.exportWorker.render({
+    const image = await renderImage(context, {
       kind,
       sourceImageDataUrl,
       size: readSize(args),
@@ -106,7 +125,7 @@ const renderIconPackTool: HostTool = async (args, context) => {
   const folder = isZip ? undefined : outputDirectory;
   const filterContext = folder ? await createDesktopExportFilterContext(folder, chosen) : null;
   const presetsWithoutProject = folder ? await findPresetsWithoutProject(folder, chosen) : [];
-  const { data, filtering, message } = await context.exportWorker.render({
+  const { data, filtering, message } = await renderImage(context, {
     kind: 'icon-pack',
     sourceImageDataUrl,
     processingOptions: snapshot.processingOptions,

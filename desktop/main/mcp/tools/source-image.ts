@@ -3,12 +3,14 @@ import { readFile } from 'node:fs/promises';
 import type { Bytes } from '@/desktop/shared/data';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import { getMaterialIdFromUrl } from '@/lib/materials/material-url';
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { getRemoteApiBaseUrl } from '../../configuration';
 import { waitForNetwork } from '../../network';
 import { readBytes } from '../../read-response';
 import { normalizeImageMimeType } from '../image-types';
 import { type ToolBytes, toBase64 } from '../results';
 import { type ToolContext, throwInvalidFile } from './context';
+import { sendToService } from './service';
 
 const FETCH_TIMEOUT_MS = 30_000;
 const MAX_BYTES = 200 * 1024 * 1024;
@@ -54,8 +56,8 @@ function fetchSourceImage(context: ToolContext, url: string): Promise<ToolBytes>
   return isFromService ? fetchServiceImage(context, url, FAILURE) : fetchExternalImage(url);
 }
 
-export async function fetchServiceImage({ remoteApi }: ToolContext, url: string, failure: string): Promise<ToolBytes> {
-  const response = await remoteApi.request({ url, method: 'GET', headers: {}, body: { kind: 'empty' } });
+export async function fetchServiceImage(context: ToolContext, url: string, failure: string): Promise<ToolBytes> {
+  const response = await sendToService(context, { url, method: 'GET', headers: {}, body: { kind: 'empty' } });
   if (!response.ok) throw new Error(`${failure}: HTTP ${response.status}`);
   return {
     data: new Uint8Array(response.data),
@@ -67,7 +69,9 @@ export async function fetchServiceImage({ remoteApi }: ToolContext, url: string,
 async function fetchExternalImage(url: string): Promise<ToolBytes> {
   await waitForNetwork();
   const signal = AbortSignal.timeout(FETCH_TIMEOUT_MS);
-  const response = await fetch(url, { signal });
+  const response = await fetch(url, { signal }).catch((error: unknown) => {
+    throw isConnectionLoss(error) ? new Error(`${FAILURE}: ${new URL(url).host} can’t be reached`) : error;
+  });
   if (!response.ok) throw new Error(`${FAILURE}: HTTP ${response.status}`);
   const data = await readBytes(response, signal, MAX_BYTES);
   return { data, mimeType: normalizeImageMimeType(response.headers.get('content-type'), url) };
