@@ -67,7 +67,7 @@ const jobId = text('Job id from the tool that queued it.');
 const setId = text('Segmentation set id.');
 
 const SPENDS =
-  'Spends credits of the signed-in user; glimbra_ai_list_models lists the prices. In results, only creditsRemaining is in hundredths of a credit.';
+  'Spends credits of the signed-in user; glimbra_ai_list_models lists the prices. The result contains creditsRemaining in hundredths of a credit, and other amounts in credits.';
 const TO_SOURCE =
   'To make a result the editor\'s source, call glimbra_ai_edit_select_iteration with its imageId and the imageUrl "/api/static/image/<id>".';
 
@@ -223,7 +223,7 @@ const DESKTOP_TOOLS = [
     'ai_list_models',
     'AI List Models',
     reads,
-    "Read the service's model catalog for generation, edit, vectorize, segmentation and upscale, with prices: costMultiplier is credits per image. Call before choosing a model id. The user's balance isn't included; Glimbra's window shows it at the top.",
+    "Read the service's model catalog for generation, edit, vectorize, segmentation and upscale, with prices: costMultiplier is credits per image; costCredits, baseCost and perLayerCost are in hundredths of a credit. Call before choosing a model id. The user's balance isn't included; Glimbra's window shows it at the top.",
   ),
   tool(
     'ai_generate',
@@ -252,7 +252,7 @@ const DESKTOP_TOOLS = [
     'ai_get_job',
     'AI Get Job',
     reads,
-    `Poll any AI job until its status is terminal. A completed job carries its images at jobs[].images[].image with mimeType, bytes and base64. A response that is too long for your client means that the job is completed. While Glimbra's window is open, the job's images come first in glimbra_material_list, and glimbra_material_select opens one in the editor. To look at one, call glimbra_image_edit_basic with its id as materialId and an outputPath. ${TO_SOURCE}`,
+    `Poll any AI job until its status is terminal. A completed job carries its images at jobs[].images[].image with mimeType, bytes and base64. A response that is too long for your client means that the job is completed. While Glimbra's window is open, the job's images come first in glimbra_material_list within seconds, and glimbra_material_select opens one in the editor. To look at one, call glimbra_image_edit_basic with its id from that list as materialId, and an outputPath. ${TO_SOURCE}`,
     { jobId },
     'jobId',
   ),

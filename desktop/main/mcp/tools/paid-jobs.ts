@@ -32,9 +32,9 @@ function resolveReferences({ referenceImages }: ToolArguments, context: ToolCont
   return { referenceImages: referenceImages.map(resolve) };
 }
 
-const GUEST_HINT = 'No user is signed in to Glimbra. Ask the user to sign in first.';
+const GUEST_HINT = 'No user is signed in to Glimbra. Ask the user to sign in, then import the image again.';
 const USER_HINT =
-  'Glimbra syncs new images automatically unless the user has turned cloud sync off. Try again in a few seconds.';
+  'Glimbra syncs new images automatically: try again in a few seconds. If the image is still local-only then, the service can’t be reached, or Cloud Sync is off and the user has to turn it on in Glimbra’s settings.';
 
 const localOnly = (material: DesktopMaterial, role: string, isGuest: boolean) =>
   new ToolFailure(
