@@ -1,5 +1,7 @@
 import { useEffect } from 'react';
+import { SERVICE_UNREACHABLE } from '@/desktop/shared/mcp';
 import type { PlatformPreset } from '@/lib/generator/presets';
+import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { iconSetWebTools } from './web/icon-set-web-tools';
 import { findModelContext } from './web/model-context';
@@ -38,7 +40,8 @@ async function executeTool(
     return JSON.stringify(await run(isRecord(args) ? args : {}, signal), null, 2);
   } catch (error) {
     console.error(`[WebMCP] ${name} failed:`, error);
-    const message = (error instanceof Error && error.message) || 'The WebMCP tool failed.';
+    const text = (error instanceof Error && error.message) || 'The WebMCP tool failed.';
+    const message = isConnectionLoss(error) ? SERVICE_UNREACHABLE : text;
     return JSON.stringify({ error: 'tool_failed', message }, null, 2);
   }
 }

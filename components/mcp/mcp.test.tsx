@@ -351,6 +351,9 @@ test("a job ordered by an agent in the browser is shown at once, and a retry doe
   await render(<WebMcpBridge presets={getAllPresets()} />);
   const generate = async () => JSON.parse((await tools.get('glimbra_ai_generate')?.execute({ prompt: 'A fox' })) ?? '');
   expect(await generate()).toMatchObject({ error: 'no_answer' });
+  service.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  const job = await tools.get('glimbra_ai_get_job')?.execute({ jobId: 'job' });
+  expect(job).toContain('The Glimbra service can’t be reached.');
   const order = { jobId: 'job', predictionIds: ['p'], creditsRemaining: 700 };
   service.mockImplementation(async (url) => Response.json(url === '/api/credits/balance' ? { credits: 650 } : order));
   expect(await generate()).toEqual(order);
