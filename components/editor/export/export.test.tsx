@@ -141,6 +141,10 @@ test('an export is added to the history, and the user is told, when the project 
     'files.exportFiles': ({ filtering }) => ({ ...written(0), skippedFiles: filtering?.skippedFiles ?? [] }),
   });
   expect(await startExport()).toEqual(['No file was written']);
+  const { result } = await renderHook(useToast);
+  expect(result.current.toasts[0]?.description).toContain(
+    'The icons for Chrome Extension were left out because the project lacks these folders: images.',
+  );
   expect(host.calls('files.exportFiles')).toMatchObject([[{ files: [] }]]);
   expect(host.calls('history.create')).toHaveLength(1);
 });
@@ -157,7 +161,7 @@ test('reports icons that no project in the folder uses, and files that override 
   await startExport();
   const { result } = await renderHook(useToast);
   expect(result.current.toasts[0]?.description).toBe(
-    'No project in this folder uses the icons for iOS, Tauri. To change a project’s icon, choose the project’s own folder and the platform it was made with, such as Expo or Flutter. The project may still show a different icon because of Kite/AppIcon.icon, ada/manifest.json. Use the new icon there, too. This folder contains several apps. The new icon was added to: Kite/Assets.xcassets. To change another app’s icon, choose that app’s folder.',
+    'The icons for iOS, Tauri were saved where no project uses them. To change a project’s icon, choose the project’s own folder and the platform it was made with, such as Expo or Flutter. The project may still show a different icon because of Kite/AppIcon.icon, ada/manifest.json. Use the new icon there, too. This folder contains several apps. The new icon was added to: Kite/Assets.xcassets. To change another app’s icon, choose that app’s folder.',
   );
 });
 
