@@ -126,7 +126,7 @@ test('an endless SVG is rejected by name, and images that are imported at the sa
   const [name = '', text = ''] = Object.entries(ENDLESS_SVGS)[1] ?? [];
   await importImage({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(text) });
   await importImage(logo(256));
-  await page.getByText(`${name}: too complex to draw`, { exact: true }).waitFor();
+  await page.getByText(`${name}: takes too long to draw`, { exact: true }).waitFor();
   await expect.poll(() => recent().count()).toBe(1);
   await importImage(logo(512));
   await expect.poll(() => recent().count()).toBe(2);

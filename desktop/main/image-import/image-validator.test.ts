@@ -49,7 +49,7 @@ test.skipIf(process.platform === 'win32')("devices, pipes and endless files don'
 
 test("an image that can't be drawn is refused by name, and tried only once", async () => {
   for (const [content, message] of [
-    ['endless', '“a.svg” is too complex to draw.'],
+    ['endless', '“a.svg” takes too long to draw.'],
     ['damaged', '“a.svg” is damaged or incomplete.'],
   ] as const) {
     const bytes = createSvg(content);
@@ -67,7 +67,7 @@ test("an image that can't be drawn is refused by name, and tried only once", asy
 
 test.each([
   ['there is no browser', async () => Promise.reject(new Error('Desktop export worker is not available'))],
-  ['the machine fails to draw any image', async () => Promise.reject(new Error('“The image” is too complex to draw.'))],
+  ['the machine fails to draw any image', async () => Promise.reject(new Error('“The image” takes too long to draw.'))],
 ])('an image is accepted while %s, and is tried again later', async (_, fail) => {
   silenceWarnings();
   drawFile.mockImplementation(fail);

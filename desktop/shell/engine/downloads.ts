@@ -11,6 +11,9 @@ export interface DownloadOptions {
   readonly onFailed: (name: string, error: unknown) => void;
 }
 
+/** Pages usually download files that they have made themselves, which only fails when the disk is full. */
+const INTERRUPTED = 'The download was interrupted. Check that there is enough free disk space, then try again.';
+
 async function move(from: string, to: string): Promise<void> {
   // The target may be on another disk, so this copies. The temporary name keeps a full disk from leaving half a file.
   const temporaryPath = `${to}.${randomUUID().slice(0, 8)}.part`;
@@ -49,7 +52,7 @@ export async function saveDownloads(browser: DevToolsSession, options: DownloadO
     if (name === undefined || state === 'inProgress') return;
     names.delete(guid);
     if (state === 'completed') save(guid, name);
-    else onFailed(name, new Error('The download was interrupted.'));
+    else onFailed(name, new Error(INTERRUPTED));
   });
   await mkdir(folder, { recursive: true, mode: 0o700 });
   await browser.send('Browser.setDownloadBehavior', {
