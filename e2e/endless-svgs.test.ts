@@ -112,7 +112,7 @@ test("endless SVGs don't block the window at the start or wherever images are sh
   const source = { sourceImageUrl: toDataUrl(endless) };
   for (const tool of ['export_png', 'preview_render', 'vectorize_local']) {
     const { isError, content } = await agent.call(tool, source);
-    expect([tool, isError, JSON.stringify(content)]).toEqual([tool, true, expect.stringContaining('too complex')]);
+    expect([tool, isError, JSON.stringify(content)]).toEqual([tool, true, expect.stringContaining('too long to draw')]);
   }
   await agent.use('export_png', { sourceImageUrl: toDataUrl(GOOD), size: 32 });
   await expectResponsive(page);
