@@ -34,7 +34,7 @@ export function GradientHandles({ layer, options, onChange, scale }: GradientHan
       data-gradient-handles={layer.type}
       onPointerDown={start}
       style={getLayerPlacement(layer)}
-      className="z-1 cursor-crosshair touch-none select-none bg-[#000]/15 opacity-0 transition-opacity duration-(--duration-open) hover:opacity-100 active:opacity-100"
+      className="z-1 cursor-crosshair touch-none select-none bg-[#000]/15 opacity-0 transition-opacity duration-(--duration-open) *:pointer-events-none hover:opacity-100 active:opacity-100"
     >
       {isLinear ? (
         <Direction angle={layer.angle || 90} scale={scale} />

@@ -93,6 +93,8 @@ test('a drag anywhere on the selected layer aims its gradient, even beyond its e
   await expect.element(screen.getByText('90°')).toBeInTheDocument();
   const handles = screen.container.querySelector('[data-gradient-handles]');
   const { x = 0, y = 0 } = handles?.getBoundingClientRect() ?? {};
+  // If the marker took the press, a drag right after a click that moved it would count as a stray double click.
+  expect(document.elementFromPoint(x + 200, y + 200)).toBe(handles);
   // Not a touch, because a long touch would open the menu.
   const pointerAt = (dx: number, dy: number) => {
     return { clientX: x + dx, clientY: y + dy, pointerType: 'mouse', bubbles: true, cancelable: true };
