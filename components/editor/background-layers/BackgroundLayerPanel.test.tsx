@@ -142,6 +142,10 @@ test('a gradient is edited by its bar, its handles and its area', async () => {
   await expect.element(screen.getByRole('heading', { name: 'Active Stop #2' })).toBeVisible();
 
   const area = screen.container.querySelector('[data-gradient-area]') ?? document.body;
+  area.scrollIntoView();
+  const { x, y, height } = area.getBoundingClientRect();
+  // If the handle took the press, a drag right after a click that moved it would count as a stray double click.
+  expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(area);
   drag(area, [0, 500])();
   expect(last()[0]?.angle).toBe(180);
   await choose('Radial');
