@@ -1,5 +1,6 @@
-import type { ComponentProps } from 'react';
+import type { ComponentProps, FocusEvent } from 'react';
 import { cn } from '@/lib/utils/cn';
+import { selectedImageLook } from './look';
 
 export interface ThumbnailProps extends ComponentProps<'button'> {
   /** Accessible name and tooltip. */
@@ -19,10 +20,11 @@ export function Thumbnail({ label, selected = false, size = 'md', className, chi
       aria-label={label}
       aria-pressed={selected}
       title={label}
+      onFocus={showWhole}
       className={cn(
         'checkered relative shrink-0 overflow-hidden rounded-card transition-shadow disabled:pointer-events-none disabled:opacity-50 [&_img]:size-full [&_img]:object-contain',
         sizes[size],
-        selected && 'outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4',
+        selected && selectedImageLook,
         className,
       )}
       {...props}
@@ -30,4 +32,9 @@ export function Thumbnail({ label, selected = false, size = 'md', className, chi
       {children}
     </button>
   );
+}
+
+/** The browser doesn't scroll sideways to a focused element that is partly in view. */
+function showWhole({ currentTarget }: FocusEvent<HTMLElement>): void {
+  if (currentTarget.matches(':focus-visible')) currentTarget.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }

@@ -10,6 +10,7 @@ import { OptionTileButton } from './OptionTileButton';
 import { MultiSegments, Segments } from './Segments';
 import { Slider } from './Slider';
 import { Switch } from './Switch';
+import { Thumbnail } from './Thumbnail';
 import { Tooltip } from './Tooltip';
 import { useIsCompactHeight } from './use-window-height';
 
@@ -180,4 +181,19 @@ test('a window is compact below the threshold', async () => {
   await expect.element(output).toHaveTextContent('compact');
   await page.viewport(1360, 900);
   await expect.element(output).toHaveTextContent('tall');
+});
+
+test('a thumbnail that is partly in view is scrolled into view by the Tab key', async () => {
+  const screen = await render(
+    <div data-testid="row" className="flex w-30 overflow-x-auto p-1">
+      <Thumbnail label="Boat" />
+      <Thumbnail label="Star" />
+    </div>,
+  );
+  await userEvent.tab();
+  await userEvent.tab();
+  const star = screen.getByRole('button', { name: 'Star' });
+  await expect.element(star).toHaveFocus();
+  const getRight = (element: Element) => element.getBoundingClientRect().right;
+  expect(getRight(star.element())).toBeLessThanOrEqual(getRight(screen.getByTestId('row').element()));
 });

@@ -4,6 +4,10 @@
 export const fieldLook =
   'border border-transparent bg-control text-fg transition-colors placeholder:text-fg-faint hover:bg-control-hover focus-within:border-primary focus-within:bg-canvas focus-within:hover:bg-canvas has-[>input:disabled]:pointer-events-none has-[>input:disabled]:opacity-50 data-invalid:border-destructive';
 
+/** Selected images. Focus makes the outline thicker, not wider: scrolling areas leave it only 4 px of room. */
+export const selectedImageLook =
+  'outline-2 outline-primary outline-offset-2 focus-visible:outline-4 focus-visible:outline-offset-0';
+
 /** Menus, submenus and select lists. */
 export const menuPanel =
   'floating min-w-32 overflow-y-auto overflow-x-hidden rounded-card bg-float/95 p-1 text-fg shadow-menu outline-none backdrop-blur-sm';

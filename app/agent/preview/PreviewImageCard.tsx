@@ -12,6 +12,7 @@ import {
   DropdownMenuTrigger,
   IconButton,
 } from '@/components/ui';
+import { selectedImageLook } from '@/components/ui/look';
 import { useLanguage } from '@/i18n';
 import type { AgentMaterialImage } from '@/lib/agent/records';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
@@ -54,7 +55,7 @@ export function PreviewImageCard(props: PreviewImageCardProps) {
             onClick={select}
             className={cn(
               'relative block w-full overflow-hidden rounded-card',
-              isSelected && hasRing && 'outline-2 outline-primary outline-offset-2',
+              isSelected && hasRing && selectedImageLook,
             )}
           >
             <StyledImage

@@ -10,6 +10,7 @@ import {
   DropdownMenuContent,
   DropdownMenuTrigger,
 } from '@/components/ui';
+import { selectedImageLook } from '@/components/ui/look';
 import { cn } from '@/lib/utils/cn';
 import { getVersionName, useIconSetTexts } from '../use-icon-set-texts';
 import { type IconSetActions, IconSetLibraryCardMenu } from './IconSetLibraryCardMenu';
@@ -51,9 +52,7 @@ export const IconSetLibraryCard = memo(function IconSetLibraryCard({
             aria-label={fullName}
             className={cn(
               'flex size-full flex-col overflow-hidden rounded-card bg-control text-left transition-[background-color,box-shadow]',
-              isSelected
-                ? 'text-fg outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4'
-                : 'text-fg-muted hover:text-fg',
+              isSelected ? ['text-fg', selectedImageLook] : 'text-fg-muted hover:text-fg',
             )}
             onClick={() => actions.onSelect(set)}
             onKeyDown={({ key }) => key === 'F2' && actions.onRename(set)}

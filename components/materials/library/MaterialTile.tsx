@@ -1,6 +1,7 @@
 import { Check, Cloud, CloudOff, Trash2 } from 'lucide-react';
 import { memo, useState } from 'react';
 import { Badge, IconButton } from '@/components/ui';
+import { selectedImageLook } from '@/components/ui/look';
 import { toPageUrl } from '@/desktop/bridge/client.page';
 import { useLanguage } from '@/i18n';
 import type { LibraryMaterialItem } from '@/lib/materials/library-items';
@@ -104,7 +105,7 @@ function MaterialGridCard({ item, index, isTabStop, selection, isDimmed, onPress
       onClick={() => onPress(item)}
       className={cn(
         'checkered group relative block size-full overflow-hidden rounded-card',
-        isChosen(selection) && 'outline-2 outline-primary outline-offset-2 focus-visible:outline-offset-4',
+        isChosen(selection) && selectedImageLook,
       )}
     >
       <TileImage item={item} />
@@ -134,7 +135,7 @@ function MaterialListRow({ item, index, isTabStop, selection, words, onPress, on
         title={title}
         onClick={() => onPress(item)}
         className={cn(
-          'flex size-full items-center gap-3 rounded-card px-2 text-left text-ui outline-offset-0 group-hover:bg-control',
+          'flex size-full items-center gap-3 rounded-card px-2 text-left text-ui -outline-offset-2 group-hover:bg-control',
           isChosen(selection) && 'bg-primary-soft group-hover:bg-primary-soft-hover',
         )}
       >
