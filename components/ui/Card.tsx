@@ -94,7 +94,7 @@ export function Card({
       <div className="min-w-0 flex-1">
         <button
           {...choice}
-          className="block max-w-full text-left outline-none before:absolute before:-inset-px before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
+          className="block max-w-full scroll-my-8 text-left outline-none before:absolute before:-inset-px before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
         >
           {name}
         </button>

@@ -58,7 +58,7 @@ export function OptionCard({
         </div>
         <Collapsible.Trigger
           aria-label={title}
-          className="group flex h-4 items-center rounded-card text-fg-muted outline-none before:absolute before:inset-0 before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
+          className="group flex h-4 scroll-mt-4 scroll-mb-8 items-center rounded-card text-fg-muted outline-none before:absolute before:inset-0 before:rounded-card focus-visible:before:outline-2 focus-visible:before:outline-primary focus-visible:before:outline-offset-2"
         >
           <ChevronRight className="size-4 transition-transform group-data-[state=open]:rotate-90" />
         </Collapsible.Trigger>

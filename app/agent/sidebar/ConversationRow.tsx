@@ -48,7 +48,7 @@ export function ConversationRow({
             disabled={disabled}
             onClick={onSelect}
             className={cn(
-              'flex size-full min-w-0 items-start gap-2.5 rounded-control py-1.5 pr-10 pl-2.5 text-left',
+              'flex size-full min-w-0 items-start gap-2.5 rounded-control py-1.5 pr-10 pl-2.5 text-left -outline-offset-2',
               disabled && !isSelected ? 'text-fg-muted' : 'text-fg',
             )}
           >

@@ -42,7 +42,7 @@ export function PlatformSelector({ presets, selectedPresets, onTogglePreset }: P
             selected={selectedPresets.includes(preset.name)}
             onSelect={() => onTogglePreset(preset.name)}
             checkMark
-            className="scroll-mt-14"
+            className="-outline-offset-2 scroll-mt-14"
           />
         ))}
       </div>

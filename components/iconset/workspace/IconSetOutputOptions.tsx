@@ -73,7 +73,7 @@ function AnimationOptions({ icons, animation = NO_ANIMATION, onAnimationChange }
                 type="button"
                 aria-pressed={animation.icons.includes(name)}
                 onClick={() => toggle(name)}
-                className="max-w-full truncate rounded-chip bg-control px-2 py-1 font-medium text-fg-muted transition-colors hover:bg-control-hover hover:text-fg disabled:opacity-50 aria-pressed:bg-primary-soft aria-pressed:text-primary"
+                className="max-w-full truncate rounded-chip bg-control px-2 py-1 font-medium text-fg-muted -outline-offset-2 transition-colors hover:bg-control-hover hover:text-fg disabled:opacity-50 aria-pressed:bg-primary-soft aria-pressed:text-primary"
               >
                 {name}
               </button>
