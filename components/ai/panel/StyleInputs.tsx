@@ -85,7 +85,7 @@ function StyleChoice({ disabled }: { readonly disabled: boolean }) {
             selected={id === selectedStyle}
             animate={id === justSelectedStyle}
             disabled={disabled || isGenerating}
-            className="-outline-offset-2 scroll-mt-8 px-0.5"
+            className="-outline-offset-4 scroll-mt-8 px-0.5"
             onClick={() => select(id)}
           />
         ))}
