@@ -14,6 +14,7 @@ test.each([
 test.each([
   [new TypeError('fetch failed'), 'offline'],
   ['Failed to fetch', 'offline'],
+  ['terminated', 'offline'],
   [parse('<html>'), 'trouble'],
   [parse('{"half').message, 'trouble'],
   [new Error(''), 'trouble'],

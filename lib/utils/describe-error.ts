@@ -7,12 +7,14 @@ export function describeError(value: unknown): string {
 /** The messages of the host and of browsers for a lost connection. */
 const CONNECTION_LOSSES: readonly string[] = [
   'fetch failed',
+  'terminated', // in the middle of a response
   'Failed to fetch',
+  'network error', // in the middle of a response
   'Load failed',
   'NetworkError when attempting to fetch resource.',
 ];
 
-/** Whether a request to the service got no response at all. */
+/** Whether a request got no response, or only a part of it. */
 export const isConnectionLoss = (value: unknown): boolean => CONNECTION_LOSSES.includes(describeError(value));
 
 export interface ServiceFailureTexts {
