@@ -1,6 +1,8 @@
 // Uses the real inference engine with tiny networks: each output pixel is a weighted sum of the input channels.
+
+import { env } from 'onnxruntime-web/jspi';
 import engineUrl from 'onnxruntime-web/ort-wasm-simd-threaded.jspi.wasm?url';
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
 import { paintArea, paintImage, readPixels } from '@/lib/testing/test-images';
 import { writeDepthNetwork, writeMattingNetwork, writeRefinerNetwork } from '@/scripts/models/networks';
 import { writeNetwork } from '@/scripts/models/onnx';
@@ -12,6 +14,7 @@ import type {
   BackgroundRemovalWorkerRequest,
 } from './messages';
 import { assertModelSize } from './model';
+import { runModelStage } from './model-stage';
 import { getRefinerSize } from './pipeline';
 import { decodeImagePixels } from './surfaces';
 
@@ -19,6 +22,7 @@ const workers = new Set<Worker>();
 afterEach(() => {
   for (const worker of workers) worker.terminate();
   workers.clear();
+  vi.unstubAllGlobals();
 });
 
 interface Outcome {
@@ -182,6 +186,18 @@ describe('the background-removal worker', () => {
     expect(end).toEqual({ type: 'error', provider: 'webgpu', message });
     expect(events).toEqual(['pipeline_failed']);
   });
+});
+
+test('a network is loaded again if the browser has cached an error page', async () => {
+  const assets = { model: await serveTinyModel(), wasmUrl: new URL(engineUrl, location.href).href };
+  const { fetch } = window;
+  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
+    init?.cache === 'force-cache' ? Promise.resolve(new Response('', { status: 503 })) : fetch(url, init),
+  );
+  Object.assign(env.wasm, { numThreads: 1, wasmPaths: { wasm: assets.wasmUrl } });
+  const run = { assets, provider: 'wasm', report: () => {}, log: () => {} } as const;
+  const red = { name: 'image', values: Float32Array.of(1, 0, 0), width: 1, height: 1 };
+  expect(await runModelStage(run, 'depth', red)).toMatchObject({ values: Float32Array.of(1) });
 });
 
 test('a photo whose metadata marks it as rotated is decoded upright', async () => {

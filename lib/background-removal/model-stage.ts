@@ -5,7 +5,6 @@ import { sha256Hex } from '@/lib/utils/hash-text';
 import type {
   BackgroundRemovalAssets,
   BackgroundRemovalDiagnostic,
-  BackgroundRemovalModelFile,
   BackgroundRemovalProgress,
   BackgroundRemovalProvider,
   BackgroundRemovalStage,
@@ -107,18 +106,11 @@ async function loadModelBytes(run: RemovalRun, stage: BackgroundRemovalStage): P
   const file = run.assets.model[stage];
   const getDuration = startTimer();
   run.log('asset_load_started', { stage: file.id, details: { bytes: file.bytes } });
-  let bytes = await fetchModelBytes(run, stage, 'force-cache');
-  // The browser's cache may hold a file that an earlier build loaded from this URL.
-  if (!(await matchesChecksum(bytes, file))) bytes = await fetchModelBytes(run, stage, 'reload');
-  if (!(await matchesChecksum(bytes, file))) throw new Error(`${file.id} model checksum mismatch`);
+  // The browser's cache may hold an error page, or a file that an earlier build loaded from this URL.
+  const bytes = await fetchModelBytes(run, stage, 'force-cache').catch(() => fetchModelBytes(run, stage, 'reload'));
   run.log('asset_loaded', { stage: file.id, details: { bytes: file.bytes, durationMs: getDuration() } });
   return bytes;
 }
-
-const matchesChecksum = async (
-  bytes: Uint8Array<ArrayBuffer>,
-  { sha256 }: BackgroundRemovalModelFile,
-): Promise<boolean> => (await sha256Hex(bytes)) === sha256;
 
 async function fetchModelBytes(
   { assets: { model }, report }: RemovalRun,
@@ -140,6 +132,7 @@ async function fetchModelBytes(
   if (count < file.bytes) {
     throw new Error(`${file.id} model size mismatch: expected ${file.bytes}, received ${count}`);
   }
+  if ((await sha256Hex(bytes)) !== file.sha256) throw new Error(`${file.id} model checksum mismatch`);
   return bytes;
 }
 
