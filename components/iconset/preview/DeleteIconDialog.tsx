@@ -2,8 +2,7 @@ import { useState } from 'react';
 import { ConfirmDialog } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { IconSetCell } from '@/lib/icon-set/crops';
-import { describeError } from '@/lib/utils/describe-error';
-import { useIconSetTexts } from '../use-icon-set-texts';
+import { useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 
 export interface DeleteIconDialogProps {
   readonly icon: IconSetCell;
@@ -14,6 +13,7 @@ export interface DeleteIconDialogProps {
 /** Stays open until the icon has been deleted, and shows the error if that fails. */
 export function DeleteIconDialog({ icon, onDelete, onClose }: DeleteIconDialogProps) {
   const t = useIconSetTexts();
+  const describe = useFailureText();
   const { common } = useLanguage().t;
   const [isDeleting, setIsDeleting] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -24,7 +24,7 @@ export function DeleteIconDialog({ icon, onDelete, onClose }: DeleteIconDialogPr
       await onDelete();
       onClose();
     } catch (failure) {
-      setError(describeError(failure));
+      setError(describe(failure));
     } finally {
       setIsDeleting(false);
     }

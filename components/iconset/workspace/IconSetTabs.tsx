@@ -6,8 +6,7 @@ import { getSetName } from '@/client/iconset/workspace/session';
 import { Button, Ellipsis, IconButton, Input, returnFocus, Spinner } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
-import { describeError } from '@/lib/utils/describe-error';
-import { getVersionName, useIconSetTexts } from '../use-icon-set-texts';
+import { getVersionName, useFailureText, useIconSetTexts } from '../use-icon-set-texts';
 
 /** A sheet that stands for its set, with all of the set's sheets where they are known. */
 export interface IconSetTab extends IconSetSheet {
@@ -122,6 +121,7 @@ interface QuickRenameProps {
 /** Remounted for each set, so that a name typed for one isn't given to another. */
 function QuickRename({ title, onRename }: QuickRenameProps) {
   const t = useIconSetTexts();
+  const describe = useFailureText();
   const { common } = useLanguage().t;
   const [text, setText] = useState<string | null>(null);
   const [isSaving, setIsSaving] = useState(false);
@@ -146,7 +146,7 @@ function QuickRename({ title, onRename }: QuickRenameProps) {
       await onRename(name);
       end();
     } catch (failure) {
-      setError(describeError(failure));
+      setError(describe(failure));
     } finally {
       setIsSaving(false);
     }

@@ -141,7 +141,7 @@ export function IconSetWorkspace({
             hasBalanceError={balanceError !== null}
             isBalanceLoading={isBalanceLoading}
             onRetryBalance={() => void loadIconSetBalance(session)}
-            message={state.message ?? (runner.error && describe(runner.failure ?? runner.error))}
+            message={state.message ? describe(state.message) : runner.error && describe(runner.failure ?? runner.error)}
             plan={runner.plan}
             isRunning={runner.running}
             areModelsLoading={generator.areModelsLoading}

@@ -250,10 +250,10 @@ test('the arrow keys switch tabs, and a new title is saved once', async () => {
   await field.fill('  ');
   await userEvent.keyboard('{Enter}');
   expect(onRename).not.toHaveBeenCalled();
-  onRename.mockRejectedValueOnce(new Error('No'));
+  onRename.mockRejectedValueOnce(new Error('fetch failed'));
   await field.fill(' Three ');
   await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Error: No');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Error: No connection to Glimbra.');
   await field.click();
   await userEvent.keyboard('{Enter}{Tab}');
   await expect.element(field).not.toBeInTheDocument();
