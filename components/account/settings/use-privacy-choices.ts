@@ -12,7 +12,7 @@ const SAVED_DELAY_MS = 500;
 
 /** The privacy settings of this device, with the changes that the user has made since the dialog opened. */
 export function usePrivacyChoices(open: boolean) {
-  const { userSettings, errors } = useLanguage().t;
+  const { common, userSettings, errors } = useLanguage().t;
   const isSignedIn = useIsSignedIn();
   const stored = useStoredChoices();
   const [switched, setSwitched] = useState<Partial<PrivacyChoices>>({});
@@ -50,7 +50,7 @@ export function usePrivacyChoices(open: boolean) {
       if (isSaved && isSignedIn && switched.cloudSyncEnabled) syncInBackground(); // uploads images left on this device
       const { saveSuccess, saveSuccessDescription } = userSettings.privacy;
       if (isSaved) toast({ variant: 'success', title: saveSuccess, description: saveSuccessDescription });
-      else toast({ variant: 'destructive', title: errors.generic, description: errors.serverError });
+      else toast({ variant: 'destructive', title: errors.generic, description: common.portalOpenFailedHint });
       await new Promise((resolve) => setTimeout(resolve, SAVED_DELAY_MS));
     } catch (error) {
       console.error('Failed to save privacy settings:', error);
