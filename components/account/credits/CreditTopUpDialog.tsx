@@ -37,7 +37,7 @@ export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackage
   const texts = useLanguage().t.credits.topup;
   const { subscription } = useSubscription();
   const hasPaidSubscription = subscription?.status === 'active' && subscription.tier !== SUBSCRIPTION_TIERS.FREE;
-  const { packages, isLoading, hasFailed, retry } = useCreditPackages(open, creditPackages);
+  const { packages, isLoading, failure, retry } = useCreditPackages(open, creditPackages);
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const selected = packages.find(({ id }) => id === selectedId) ?? packages[0] ?? null;
   const panel = useRef<HTMLDivElement>(null);
@@ -85,7 +85,7 @@ export function CreditTopUpDialog({ open, onOpenChange, onSuccess, creditPackage
             <Spinner className="size-5" />
           </div>
         )}
-        {hasFailed && <LoadFailure onRetry={retry} />}
+        {failure !== null && <LoadFailure error={failure} onRetry={retry} />}
         {selected && (
           <>
             <PackageGrid

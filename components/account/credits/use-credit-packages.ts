@@ -5,7 +5,8 @@ import { type CreditPackage, parseCreditPackages } from '@/lib/billing/credit-pa
 export interface CreditPackages {
   readonly packages: readonly CreditPackage[];
   readonly isLoading: boolean;
-  readonly hasFailed: boolean;
+  /** Null unless there are no packages to show because of this error. */
+  readonly failure: unknown;
   readonly retry: () => void;
 }
 
@@ -13,6 +14,7 @@ export interface CreditPackages {
 export function useCreditPackages(isOpen: boolean, given: readonly CreditPackage[] | undefined): CreditPackages {
   const [packages, setPackages] = useState<readonly CreditPackage[]>([]);
   const [status, setStatus] = useState<'loading' | 'ready' | 'failed'>('loading');
+  const [error, setError] = useState<unknown>(null);
   const [attempt, setAttempt] = useState(0);
 
   // `attempt` is a dependency so that `retry` loads again
@@ -29,9 +31,10 @@ export function useCreditPackages(isOpen: boolean, given: readonly CreditPackage
         setPackages(found);
         setStatus('ready');
       })
-      .catch((error) => {
+      .catch((reason) => {
         if (signal.aborted) return;
-        console.error('Failed to fetch credit packages:', error);
+        console.error('Failed to fetch credit packages:', reason);
+        setError(reason);
         setStatus('failed');
       });
     return () => controller.abort();
@@ -40,7 +43,7 @@ export function useCreditPackages(isOpen: boolean, given: readonly CreditPackage
   return {
     packages: given ?? packages,
     isLoading: !given && status === 'loading' && packages.length === 0,
-    hasFailed: !given && status === 'failed' && packages.length === 0,
+    failure: !given && status === 'failed' && packages.length === 0 ? error : null,
     retry: () => setAttempt((count) => count + 1),
   };
 }
