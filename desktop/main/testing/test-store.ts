@@ -45,7 +45,7 @@ export async function openTestStore(
 /** Closes every store that was opened and removes the folders. */
 export function removeTestStores(): void {
   for (const store of opened.splice(0)) store.close();
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true });
+  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
 }
 
 export const createTestSnapshot = (change: Partial<DesktopEditorSnapshot>): DesktopEditorSnapshot => ({
