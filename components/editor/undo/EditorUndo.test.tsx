@@ -8,7 +8,7 @@ import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTri
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { writePrivacyFlags } from '@/lib/preferences/privacy-flags';
+import { isCloudSyncAllowed, writePrivacyFlags } from '@/lib/preferences/privacy-flags';
 import { paintImage } from '@/lib/testing/test-images';
 import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
@@ -225,12 +225,11 @@ test.each([
     useSessionStore.getState().setSession(sampleSession(userId));
     await signIn(userId);
   };
-  const preferences = () => vi.mocked(window.fetch).mock.calls.filter(([path]) => path === '/api/user/preferences');
   useSessionStore.getState().setInitialized();
   const { signIn } = await show();
   await change(() => open(paintImage(8, 8, (context) => context.fillRect(0, 0, 4, 4))));
   await signInAs('ada');
-  await expect.poll(() => preferences().length).toBeGreaterThan(0);
+  await expect.poll(isCloudSyncAllowed).toBe(false);
   await change(() => editor().updateIconScale(80));
   expect(uploads).not.toHaveBeenCalled();
 
