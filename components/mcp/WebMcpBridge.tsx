@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
-import { SERVICE_UNREACHABLE } from '@/desktop/shared/mcp';
+import { describeToolFailure } from '@/desktop/shared/mcp';
 import type { PlatformPreset } from '@/lib/generator/presets';
-import { isConnectionLoss } from '@/lib/utils/describe-error';
 import { isRecord } from '@/lib/utils/records';
 import { iconSetWebTools } from './web/icon-set-web-tools';
 import { findModelContext } from './web/model-context';
@@ -40,8 +39,7 @@ async function executeTool(
     return JSON.stringify(await run(isRecord(args) ? args : {}, signal), null, 2);
   } catch (error) {
     console.error(`[WebMCP] ${name} failed:`, error);
-    const text = (error instanceof Error && error.message) || 'The WebMCP tool failed.';
-    const message = isConnectionLoss(error) ? SERVICE_UNREACHABLE : text;
+    const message = describeToolFailure(error, 'The WebMCP tool failed.');
     return JSON.stringify({ error: 'tool_failed', message }, null, 2);
   }
 }

@@ -35,8 +35,12 @@ export const PAID_RETRY_HINT =
 /** For paid jobs. */
 export const ORDER_LOST = `The Glimbra service can’t be reached. It may have started the job before the connection was lost. ${PAID_RETRY_HINT}`;
 
+/** Describes a failed call to the agent. `fallback` is for errors without a message. */
+export const describeToolFailure = (error: unknown, fallback: string): string =>
+  isConnectionLoss(error) ? SERVICE_UNREACHABLE : errorMessage(error, fallback);
+
 export function failedToolCall(id: string, error: unknown): McpToolResultMessage {
-  const text = isConnectionLoss(error) ? SERVICE_UNREACHABLE : errorMessage(error, 'Desktop MCP tool failed');
+  const text = describeToolFailure(error, 'Desktop MCP tool failed');
   const structuredContent = { error: 'desktop_mcp_tool_failed', message: text };
   return { id, result: { isError: true, content: [{ type: 'text', text }], structuredContent } };
 }
