@@ -4,7 +4,7 @@ import { cn } from '@/lib/utils/cn';
 import { isConnectionLoss } from '@/lib/utils/describe-error';
 
 interface LoadFailureProps {
-  /** Defaults to a message about the connection or, if `error` has another cause, about the service. */
+  /** Defaults to a message about the connection or the service, depending on `error`. */
   readonly text?: string;
   readonly error?: unknown;
   readonly onRetry: () => void;
@@ -14,7 +14,7 @@ interface LoadFailureProps {
 /** Replaces content that could not be loaded. */
 export function LoadFailure({ text, error, onRetry, className }: LoadFailureProps) {
   const { errors } = useLanguage().t;
-  const reason = !error || isConnectionLoss(error) ? errors.network : errors.serverError;
+  const reason = isConnectionLoss(error) ? errors.network : errors.serverError;
   return (
     <Notice className={cn('shrink-0 items-center', className)}>
       <div className="flex items-center justify-between gap-4">

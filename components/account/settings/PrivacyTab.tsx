@@ -7,7 +7,8 @@ import { NoticeText, SettingsTab } from './SettingsTab';
 import type { PrivacySettings } from './use-privacy-choices';
 
 export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
-  const texts = useLanguage().t.userSettings.privacy;
+  const { errors, userSettings } = useLanguage().t;
+  const texts = userSettings.privacy;
   const { choices, change, isChanged, isSaving, save, hasLoadFailed, retry } = privacy;
   return (
     <SettingsTab
@@ -17,7 +18,7 @@ export function PrivacyTab({ privacy }: { readonly privacy: PrivacySettings }) {
         </Button>
       }
     >
-      {hasLoadFailed && <LoadFailure onRetry={() => void retry()} className="mb-3" />}
+      {hasLoadFailed && <LoadFailure text={errors.generic} onRetry={() => void retry()} className="mb-3" />}
       <Choice
         title={texts.cloudSync}
         description={texts.cloudSyncDescription}

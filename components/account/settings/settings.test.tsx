@@ -126,7 +126,7 @@ test('privacy: the switch shows the setting of this device, and a failed save is
   setOpen(false);
   await vi.waitFor(() => expect(page.getByRole('dialog').query()).toBeNull());
   setOpen(true);
-  await expect.element(page.getByText(/No connection to Glimbra/)).toBeVisible();
+  await expect.element(page.getByText('Something went wrong')).toBeVisible();
   await expect.element(sync).toBeChecked();
 });
 
