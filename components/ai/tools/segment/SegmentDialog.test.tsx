@@ -235,12 +235,17 @@ test("layers that are still loading can't be paid for again", async () => {
 });
 
 test('layers whose response was lost are requested once more before they can be paid for again', async () => {
-  const { routes } = openService();
+  const { host, routes, sendJobEnd } = openService();
   const responses = [sampleResponse('Bad gateway', 502), sampleSet()];
   routes.set(SET, () => responses.shift() ?? sampleResponse({}, 404));
   await openDialog();
   await expect.element(button('Segment Image')).toBeDisabled();
   await expect.poll(listLayers).toHaveLength(3);
+  await button('Re-segment Image').click();
+  await expect.poll(() => countSubscriptions(host)).toBe(1);
+  responses.push(sampleResponse('Bad gateway', 502), sampleSet({}, layers.slice(1)));
+  sendJobEnd('mine', { status: 'completed' });
+  await expect.poll(listLayers).toHaveLength(2);
 });
 
 test('once the layers of an order without a response have been seen, the next order creates new ones', async () => {

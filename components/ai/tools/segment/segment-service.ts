@@ -33,11 +33,29 @@ export interface SegmentSetRecord {
 
 export type SegmentSetQuery = { readonly setId: string } | { readonly sourceImageId: string };
 
-/** Thrown when the service has no such set. */
-export class MissingSegmentSet extends Error {}
+/** A lost connection is often back by then. */
+const RETRY_DELAY_MS = 1000;
 
-/** Rejects with `message` when the service returns no set. */
+/** Thrown when the service has no such set. */
+class MissingSegmentSet extends Error {}
+
+/**
+ * Rejects with `message` when the service returns no set. Failed requests are repeated once because users who don't see
+ * their layers would pay for them again.
+ */
 export async function loadSegmentSet(
+  ...request: [query: SegmentSetQuery, account: AccountScope, message: string]
+): Promise<SegmentSetRecord> {
+  try {
+    return await requestSegmentSet(...request);
+  } catch (error) {
+    if (error instanceof MissingSegmentSet) throw error;
+    await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
+    return requestSegmentSet(...request);
+  }
+}
+
+async function requestSegmentSet(
   query: SegmentSetQuery,
   { expectedNamespace }: AccountScope,
   message: string,

@@ -12,17 +12,9 @@ import { useCreditsStore } from '@/stores/credits';
 import { stepThrough } from '../basic-edit/edit-history';
 import { getSourceKey, orderForImage, type SourceImage } from '../order-for-image';
 import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
-import {
-  loadSegmentSet,
-  MissingSegmentSet,
-  persistSegmentLayers,
-  type SegmentLayers,
-  type SegmentSetRecord,
-} from './segment-service';
+import { loadSegmentSet, persistSegmentLayers, type SegmentLayers, type SegmentSetRecord } from './segment-service';
 
 const PATH = '/api/ai/segment-queue';
-/** Users who don't see their layers would pay for them again. A lost connection is often back after this delay. */
-const RETRY_DELAY_MS = 1000;
 const NO_REASON = 'Failed to submit segmentation job';
 
 interface SegmentState {
@@ -98,16 +90,7 @@ export class Segmentation {
   /** Restores the newest layers of an image, if it has any. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     await this.#restore(async () => {
-      const fetchSet = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
-      const load = async (id: string) => {
-        try {
-          return await fetchSet(id);
-        } catch (error) {
-          if (error instanceof MissingSegmentSet) throw error;
-          await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS));
-          return fetchSet(id);
-        }
-      };
+      const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
       const formerIds = await findFormerImageIds(this.account.expectedNamespace, sourceImageId);
       const loading = formerIds.reduce((previous, id) => previous.catch(() => load(id)), load(sourceImageId));
       return loading.catch((error) => {
