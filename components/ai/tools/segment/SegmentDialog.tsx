@@ -6,7 +6,7 @@ import { useToolModels } from '@/client/ai/use-tool-models';
 import { dispatchMaterialSelected, triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
 import { useStableCallback } from '@/components/ui';
 import { useLanguage } from '@/i18n';
-import { describeError } from '@/lib/utils/describe-error';
+import { describeServiceFailure } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
 import { toast } from '@/stores/toast';
 import type { SegmentDialogProps } from '../dialog-props';
@@ -78,7 +78,7 @@ function useSaving(
   { store, account }: Segmentation,
   layerImages: LayerImages,
 ) {
-  const t = useLanguage().t.segment;
+  const { segment: t, errors } = useLanguage().t;
   const [isSaving, setIsSaving] = useState(false);
   const isOpen = useRef(false);
   useEffect(() => {
@@ -108,7 +108,7 @@ function useSaving(
       onSaveComplete(url, id, displayName);
       onOpenChange(false);
     } catch (error) {
-      toast({ title: t.errors.saveFailed, description: describeError(error), variant: 'destructive' });
+      toast({ title: t.errors.saveFailed, description: describeServiceFailure(error, errors), variant: 'destructive' });
     } finally {
       setIsSaving(false);
     }

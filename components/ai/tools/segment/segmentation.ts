@@ -7,7 +7,6 @@ import { findFormerImageIds } from '@/client/page/image-names';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
-import { describeError } from '@/lib/utils/describe-error';
 import { useCreditsStore } from '@/stores/credits';
 import { stepThrough } from '../basic-edit/edit-history';
 import { getSourceKey, orderForImage, type SourceImage } from '../order-for-image';
@@ -260,7 +259,7 @@ export class Segmentation {
       this.store.setState({ step: 'config', error: 'No layers returned from segmentation' });
     } catch (error) {
       if (request !== this.#request) return;
-      this.store.setState({ step: 'config', error: describeError(error) || 'Failed to fetch results' });
+      this.store.setState({ step: 'config', error: describeToolError(error, this.#texts, 'Failed to fetch results') });
     }
   }
 }
