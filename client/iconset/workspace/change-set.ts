@@ -78,6 +78,7 @@ export async function deleteIconSet(session: WorkspaceSession, sheet: IconSetShe
   const { signal } = lifetime;
   if (signal.aborted || session.isDeleting) return;
   session.isDeleting = true;
+  store.setState({ message: null });
   const id = getIconSetCollectionId(sheet);
   const removeFromList = (ids: readonly string[]) => {
     for (const deletedId of ids) session.removedIds.add(deletedId);

@@ -35,6 +35,7 @@ export async function regenerateIconSetItem(session: WorkspaceSession, order: Ic
   const reply = (ok: boolean, status: number, body: Readonly<Record<string, unknown>>) =>
     handleIconSetQueueReply(session, { response: { ok, status }, body, model, texts });
   session.isRegenerating = true;
+  store.setState({ message: null });
   try {
     const account = captureAccount();
     // Doesn't queue behind orders of agents, which may take minutes.

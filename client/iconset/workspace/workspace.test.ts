@@ -179,6 +179,15 @@ test.each([
   expect(isEarlierJob).toBe(!isNewRequest);
 });
 
+test('the reason for refusing a new icon is shown until the next attempt', async () => {
+  const order = await describeRegeneration();
+  service.answerNext({ path: '/api/ai/queue', method: 'POST', status: 400, body: { message: 'Too plain' } });
+  await expect(regenerateIconSetItem(session, order)).rejects.toThrow('Too plain');
+  expect(state().message).toBe('Too plain');
+  await regenerateIconSetItem(session, order);
+  expect(state().message).toBeNull();
+});
+
 test('an unreadable sheet is regenerated as a whole, and keeps the names of its icons', async () => {
   await openSet('Essentials');
   const [sheet] = state().openSet?.sheets ?? [];
@@ -419,7 +428,7 @@ test('a failed deletion is reported, and can be repeated', async () => {
   await deleteIconSet(session, findSet('Weather'));
   expect([state().message, setNames().includes('Weather')]).toEqual(['HTTP 503', true]);
   await deleteIconSet(session, findSet('Weather'));
-  expect(setNames()).not.toContain('Weather');
+  expect([state().message, setNames().includes('Weather')]).toEqual([null, false]);
 });
 
 test('closing the displayed tab shows the last one, and an unknown set is reported', async () => {
