@@ -103,6 +103,16 @@ test("a local set can be opened and renamed while the service doesn't respond", 
   expect(setNames()).toContain('My-first-set');
 });
 
+test("a set that couldn't be loaded is loaded by the next click", async () => {
+  const { materials } = window.glimbra ?? {};
+  vi.stubGlobal('glimbra', { ...window.glimbra, materials: { ...materials, list: async () => [] } });
+  service.answerNext({ path: '/api/ai/results', status: 503 });
+  await expect(openSet('Weather')).rejects.toThrow('HTTP 503');
+  expect(state().selected).toBeNull();
+  expect((await openSet('Weather')).sheets).not.toEqual([]);
+  expect(state().message).toBeNull();
+});
+
 test('a response requested before a change is dropped', async () => {
   service.delay({ path: '/api/ai/results', ms: 300 });
   const load = loadIconSetLibrary(session);

@@ -111,7 +111,6 @@ export function useSetGenerator(
     startIconSetGeneration,
     beginNewSet: () => {
       setBrief(clearBrief);
-      showMessage(null);
       selectIconSet(session, null);
     },
     reuseIconSetBrief: async (sheet: IconSetSheet) => {
