@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { ConfirmDialog } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { useLanguage, useMaterialTexts } from '@/i18n';
+import { toast } from '@/stores/toast';
 import type { AiEdit } from './ai-edit';
 import type { AiEditIteration } from './iterations';
 
@@ -13,13 +14,15 @@ interface DeleteIterationDialogProps {
 
 export function DeleteIterationDialog({ iteration, edit, onClose }: DeleteIterationDialogProps) {
   const { aiEdit, common } = useLanguage().t;
+  const { deleteFailed } = useMaterialTexts();
   const [isDeleting, setIsDeleting] = useState(false);
   const confirm = async () => {
     if (!iteration) return;
     setIsDeleting(true);
-    await edit.deleteAiEditIteration(iteration);
+    const isDeleted = await edit.deleteAiEditIteration(iteration);
     setIsDeleting(false);
     onClose();
+    if (!isDeleted) toast({ variant: 'destructive', title: deleteFailed });
   };
   return (
     <ConfirmDialog
