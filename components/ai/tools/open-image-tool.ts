@@ -5,19 +5,34 @@ import {
   prepareCurrentMaterialForAiJob,
   prepareDesktopMaterialForAiJob,
 } from '@/client/materials/cloud-images';
+import { isPageCovered } from '@/client/page/covered';
 import type { ToolImage } from '@/components/materials';
 import type { UiDictionary } from '@/i18n';
 import { CLOUD_KINDS } from '@/lib/materials/kinds';
+import { isSameData } from '@/lib/utils/data-key';
 import { useCreditsStore } from '@/stores/credits';
+import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
-import { toast } from '@/stores/toast';
+import { type ToastHandle, toast } from '@/stores/toast';
 import { useUiStore } from '@/stores/ui';
 import { type ImageToolId, imageTools } from './image-tools';
 
-/** Opens the tool's dialog, unless a sign-in or credits are missing. Without `image`, uses the editor's image. */
+/** Most images are uploaded already, or within this time, and need no notice. */
+const NOTICE_DELAY_MS = 500;
+
+let clicks = 0;
+
+/**
+ * Opens the tool's dialog, unless a sign-in or credits are missing. Without `image`, uses the editor's image. An upload
+ * may take long: the dialog doesn't open if the user has turned to something else in the meantime.
+ */
 export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
   const { needs, uploadErrorTexts, open } = imageTools[id];
   if (needs !== 'nothing' && !requireSignIn()) return;
+  clicks += 1;
+  const wasCovered = isPageCovered(); // by the library, which the user may close while waiting
+  const describeScreen = () => [clicks, wasCovered || isPageCovered(), useEditorStore.getState().currentSourceImageUrl];
+  const screen = describeScreen();
   if (needs === 'credits') {
     await useCreditsStore.getState().fetchBalance();
     const { balance, error } = useCreditsStore.getState();
@@ -29,8 +44,10 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
   }
   const jobImage = image && toJobImage(image);
   try {
-    const ready = uploadErrorTexts ? await prepareForService(jobImage) : (jobImage ?? getCurrentImage());
-    if (ready) open({ ...ready, editSetId: image?.editSetId || null });
+    const ready = uploadErrorTexts
+      ? await showUpload(prepareForService(jobImage), t.aiEdit.uploading)
+      : (jobImage ?? getCurrentImage());
+    if (ready && isSameData(describeScreen(), screen)) open({ ...ready, editSetId: image?.editSetId || null });
   } catch (error) {
     const logged = image ? uploadErrorTexts?.log : uploadErrorTexts?.logOfCurrent;
     console.error(`[Desktop] Failed to prepare ${logged}:`, error);
@@ -44,6 +61,19 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
 
 const prepareForService = (image: AiJobImage | undefined) =>
   image ? prepareDesktopMaterialForAiJob(image) : prepareCurrentMaterialForAiJob();
+
+async function showUpload<Result>(upload: Promise<Result>, title: string): Promise<Result> {
+  let notice: ToastHandle | undefined;
+  const timer = setTimeout(() => {
+    notice = toast({ title, duration: Number.POSITIVE_INFINITY });
+  }, NOTICE_DELAY_MS);
+  try {
+    return await upload;
+  } finally {
+    clearTimeout(timer);
+    notice?.dismiss();
+  }
+}
 
 const toJobImage = ({ id, imageUrl, type, displayName }: ToolImage): AiJobImage => ({
   imageUrl,
