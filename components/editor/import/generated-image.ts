@@ -16,6 +16,8 @@ interface GeneratedImage {
   readonly name: string | undefined;
 }
 
+let lastChosen: GeneratedImage | null = null;
+
 /** Shows an AI result in the editor, unless the user has chosen another image in the meantime. */
 export async function handleGeneratedImage(
   url: string,
@@ -24,9 +26,11 @@ export async function handleGeneratedImage(
   displayName?: string | null,
 ): Promise<void> {
   const image = { url, bytes, id, name: displayName || undefined };
+  lastChosen = image;
   const account = captureAccount();
   const { uploadedImages: before } = useEditorStore.getState();
-  const isWanted = () => account.isCurrent() && useEditorStore.getState().uploadedImages === before;
+  const isWanted = () =>
+    account.isCurrent() && lastChosen === image && useEditorStore.getState().uploadedImages === before;
   if (!isDesktopRuntime()) return showFromUrl(image);
   try {
     const material = (await findStoredImage(image)) ?? (await storeGeneratedImage(image, account));
