@@ -61,6 +61,7 @@ function openManager(options: Partial<ConstructorParameters<typeof DesktopModelM
     cacheRoot: folder,
     baseUrl: `http://127.0.0.1:${port}/files`,
     manifest,
+    stallTimeoutMs: 2000,
     ...options,
   });
   opened.on('progress', (event) => progress.push(event));
@@ -150,6 +151,7 @@ describe('a download', () => {
     ],
     ['has different content', (_, response) => response.end('xx'), 'second 1.onnx checksum mismatch'],
     ['is cut off', (_, response) => response.writeHead(200).write('b', () => response.destroy()), 'terminated'],
+    ['stalls', (_, response) => response.writeHead(200).write('b'), 'fetch failed'],
   ])('that %s fails, leaves no partial file, and later continues with the missing files', async (_, fault, message) => {
     writeTestFile(join(folder, 'tiny/0.9/old.onnx'), 'old');
     faults.set(SECOND, fault);

@@ -14,6 +14,10 @@ import {
   type OnDeviceModelManifest,
 } from '@/lib/background-removal/model';
 import { waitForNetwork } from '../network';
+import { readChunks } from '../read-response';
+
+/** Between two chunks of a download. */
+const STALL_TIMEOUT_MS = 30_000;
 
 export interface ModelManagerDiagnostic {
   readonly level: 'info' | 'error';
@@ -32,6 +36,7 @@ export interface ModelManagerOptions {
   readonly baseUrl?: string;
   readonly manifest?: OnDeviceModelManifest;
   readonly fetchImplementation?: (url: string) => Promise<Response>;
+  readonly stallTimeoutMs?: number;
 }
 
 /** A file with an unchanged stamp hasn't been modified since its checksum was verified. */
@@ -51,16 +56,24 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
   private readonly baseUrl: string;
   private readonly manifest: OnDeviceModelManifest;
   private readonly fetch: (url: string) => Promise<Response>;
+  private readonly stallTimeoutMs: number;
   private readonly activeDownloads = new Map<string, Promise<DesktopModelStatus>>();
   private readonly verifiedFiles = new Map<string, VerifiedFileStamp>();
   private lastError: string | null = null;
 
-  constructor({ cacheRoot, baseUrl, manifest, fetchImplementation }: ModelManagerOptions) {
+  constructor({
+    cacheRoot,
+    baseUrl,
+    manifest,
+    fetchImplementation,
+    stallTimeoutMs = STALL_TIMEOUT_MS,
+  }: ModelManagerOptions) {
     super();
     this.cacheRoot = cacheRoot;
     this.baseUrl = baseUrl || DEFAULT_MODEL_BASE_URL;
     this.manifest = manifest ?? BACKGROUND_REMOVAL_MODEL;
     this.fetch = fetchImplementation ?? ((url) => waitForNetwork().then(() => fetch(url)));
+    this.stallTimeoutMs = stallTimeoutMs;
   }
 
   async init(): Promise<void> {
@@ -186,7 +199,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
       throw new Error(`${file.name} content-length mismatch`);
     }
     try {
-      await this.writeDownload(file, response.body, partialPath, completedBytes);
+      await this.writeDownload(file, response, partialPath, completedBytes);
       await rm(path, { recursive: true, force: true });
       await rename(partialPath, path);
     } catch (error) {
@@ -199,15 +212,18 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
   /** Writes the download to a file, and verifies its size and checksum. */
   private async writeDownload(
     file: OnDeviceModelFile,
-    body: ReadableStream<Uint8Array>,
+    response: Response,
     path: string,
     completedBytes: number,
   ): Promise<void> {
     const hash = createHash('sha256');
     let received = 0;
     const output = await open(path, 'wx');
+    const stall = new AbortController();
+    const timer = setTimeout(() => stall.abort(new TypeError('fetch failed')), this.stallTimeoutMs);
     try {
-      for await (const chunk of body) {
+      for await (const chunk of readChunks(response, stall.signal)) {
+        timer.refresh();
         received += chunk.length;
         if (received > file.bytes) throw new Error(`${file.name} exceeds its manifest size`);
         hash.update(chunk);
@@ -216,6 +232,7 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
       }
       await output.sync();
     } finally {
+      clearTimeout(timer);
       await output.close();
     }
     if (received !== file.bytes) throw new Error(`${file.name} size mismatch`);
