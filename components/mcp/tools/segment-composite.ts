@@ -104,5 +104,7 @@ export async function saveSegmentComposite(args: ToolArguments): Promise<McpTool
         })
       : null;
   const editor = material && args.selectInEditor !== false ? selectMaterialInEditor(material) : null;
-  return toImageResult(blob, { saved, material, selected: editor !== null, editor, ...details });
+  // The host would replace the URL with the whole image, even when the agent wants it in a file.
+  const { imageUrl: _url, ...answer } = saved;
+  return toImageResult(blob, { saved: answer, material, selected: editor !== null, editor, ...details });
 }
