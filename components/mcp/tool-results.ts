@@ -39,7 +39,3 @@ export const readNumber = (value: unknown, fallback: number, min = -Infinity, ma
   const given = typeof value === 'number' && Number.isFinite(value) ? value : fallback;
   return Math.min(max, Math.max(min, given));
 };
-
-/** Tells the agent why its call was aborted: it must not continue with another account unasked. */
-export const ACCOUNT_CHANGED =
-  'The user signed out of Glimbra or switched to another account before the call finished. Ask them before calling the tool again.';

@@ -29,11 +29,17 @@ export interface McpToolResultMessage {
 export const SERVICE_UNREACHABLE =
   'The Glimbra service can’t be reached. Only tools that run on this device work until the connection is back.';
 
-export const PAID_RETRY_HINT =
+const PAID_RETRY_HINT =
   'Call the tool again with the same arguments within ten minutes: if the job was started, it is returned and not charged again.';
 
 /** For paid jobs. */
 export const ORDER_LOST = `The Glimbra service can’t be reached. It may have started the job before the connection was lost. ${PAID_RETRY_HINT}`;
+
+export const ORDER_UNCONFIRMED = `The Glimbra service didn’t confirm the request, but may have started the job. ${PAID_RETRY_HINT}`;
+
+/** An agent must not continue with another account unasked. */
+export const ACCOUNT_CHANGED =
+  'The user signed out of Glimbra or switched to another account before the call finished. Ask them before calling the tool again.';
 
 /** Describes a failed call to the agent. `fallback` is for errors without a message. */
 export const describeToolFailure = (error: unknown, fallback: string): string =>

@@ -4,7 +4,7 @@ import { selectMaterialInEditor } from '@/client/editor/editor-snapshot';
 import { importBlobToDesktopMaterial } from '@/client/materials/import-material';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
-import type { McpToolResult } from '@/desktop/shared/mcp';
+import { ACCOUNT_CHANGED, type McpToolResult } from '@/desktop/shared/mcp';
 import { BACKGROUND_REMOVAL_MODEL } from '@/lib/background-removal/model';
 import type { PixelImage } from '@/lib/generator/raster/recipes';
 import { applyBasicAdjustments } from '@/lib/image-tools/adjustments';
@@ -30,8 +30,7 @@ export async function editImageBasic(args: ToolArguments): Promise<McpToolResult
   if (args.saveAsMaterial !== true) return toImageResult(blob, { material: null, width, height });
 
   const syncToCloud = await canSyncEditedImageToCloud();
-  if ((await readAccount()) !== account)
-    throw new Error('The Desktop account changed during the tool call. Try again.');
+  if ((await readAccount()) !== account) throw new Error(ACCOUNT_CHANGED);
   const material = await importBlobToDesktopMaterial(blob, {
     fileName: nonEmptyText(args.suggestedName) ?? `edited-${Date.now()}.png`,
     mimeType: 'image/png',

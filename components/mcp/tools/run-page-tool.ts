@@ -1,9 +1,9 @@
 import { AiQueueRefusal, LostResponseError } from '@/client/ai/queue-job';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
-import { type McpToolCallMessage, type McpToolResult, ORDER_LOST } from '@/desktop/shared/mcp';
+import { ACCOUNT_CHANGED, type McpToolCallMessage, type McpToolResult, ORDER_LOST } from '@/desktop/shared/mcp';
 import { isIconSetTool } from '@/lib/icon-set/tool-definitions';
 import { isConnectionLoss } from '@/lib/utils/describe-error';
-import { ACCOUNT_CHANGED, type ToolArguments, toTextResult } from '../tool-results';
+import { type ToolArguments, toTextResult } from '../tool-results';
 import { resolveCurrentSourceDataUrl } from './source-image';
 
 type PageTool = (args: ToolArguments) => Promise<McpToolResult>;

@@ -1,6 +1,7 @@
+import { ACCOUNT_CHANGED } from '@/desktop/shared/mcp';
 import { ICONSET_TOOLS } from '@/lib/icon-set/tool-definitions';
 import { getSessionUserId, onSessionUserChange } from '@/stores/session';
-import { ACCOUNT_CHANGED, type ToolArguments } from '../tool-results';
+import type { ToolArguments } from '../tool-results';
 import type { WebToolResult } from './web-tool-result';
 import type { WebToolDefinition } from './web-tools';
 

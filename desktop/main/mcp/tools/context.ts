@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { extname, isAbsolute, join } from 'node:path';
 import type { DesktopEditorSnapshot } from '@/desktop/shared/editor-records';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import type { McpToolResult } from '@/desktop/shared/mcp';
+import { ACCOUNT_CHANGED, type McpToolResult } from '@/desktop/shared/mcp';
 import type { RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
@@ -111,7 +111,7 @@ export function guardAccount({ store }: ToolContext): {
     namespace,
     check: () => {
       if (store.getActiveNamespace() === namespace) return;
-      throw new ToolFailure('account_changed', 'The Desktop account changed during the tool call. Try again.');
+      throw new ToolFailure('account_changed', ACCOUNT_CHANGED);
     },
   };
 }

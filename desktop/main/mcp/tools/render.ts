@@ -29,7 +29,7 @@ const SOURCE = 'persisted-editor-snapshot';
 const NO_PROJECT =
   'No project uses the icons for presetsWithoutProject, because outputDirectory is not the root of a matching project. Export them to the root of one, or select the preset of the project’s framework, such as expo.';
 const NOTHING_WRITTEN =
-  'No file was written: the project in outputDirectory lacks the folders in skippedPlatformFolders. Create them with the platform’s own tools first.';
+  'No file was written: the project in outputDirectory lacks the folders in skippedPlatformFolders. Select the preset of the project’s framework, such as expo, or first create the folders with the project’s own tools.';
 const OBSTACLES =
   'The project may still show a different icon because of the files in output.obstacles. Replace them, or make them refer to the new files; if app-icon.config.example.json was written, it shows how.';
 const CHOSEN_APPS =

@@ -1,5 +1,5 @@
 // Sends the tools' requests to the remote service, through the host's proxy and with the user's session.
-import { type McpToolResult, ORDER_LOST, PAID_RETRY_HINT, SERVICE_UNREACHABLE } from '@/desktop/shared/mcp';
+import { type McpToolResult, ORDER_LOST, ORDER_UNCONFIRMED, SERVICE_UNREACHABLE } from '@/desktop/shared/mcp';
 import type { RemoteApiRequest, RemoteApiResponse } from '@/desktop/shared/remote-api';
 import type { PaidJobPath } from '@/lib/operations/admission';
 import { isConnectionLoss } from '@/lib/utils/describe-error';
@@ -70,8 +70,6 @@ class ServiceRefusal extends ToolFailure {
   }
 }
 
-const UNCONFIRMED = `The Glimbra service didn’t confirm the request, but may have started the job. ${PAID_RETRY_HINT}`;
-
 const OTHER_ACCOUNT =
   'The user signed out of Glimbra or switched to another account before the service responded. The job may have been started and charged to the previous account. Ask the user before calling the tool again.';
 
@@ -102,7 +100,7 @@ export async function remoteAiQueueTool(
     const isGuest = namespace === 'guest'; // the service never starts jobs for guests
     if (!isGuest && !isSameAccount) return toolError('account_changed', OTHER_ACCOUNT);
     const isUnreachable = isConnectionLoss(outcome.cause) || isGatewayPage(outcome.status, data);
-    const message = isUnreachable ? ORDER_LOST : UNCONFIRMED;
+    const message = isUnreachable ? ORDER_LOST : ORDER_UNCONFIRMED;
     return toolError('no_answer', isGuest ? SERVICE_UNREACHABLE : message, { serviceAnswer: data });
   }
   const event = createAIQueuedEvent(
