@@ -34,7 +34,7 @@ export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return 'The disk is full. Free up some space, then start Glimbra again.';
   if (isSelfExplanatory(error)) return reason;
   if (error instanceof BrowserFailure) {
-    return `${reason}\n\nGlimbra needs it to show its window. ${adviseOnBrowser(error)}`;
+    return `${reason}\n\nGlimbra needs this browser to show its window. ${adviseOnBrowser(error)}`;
   }
   if (lacksAccess(error)) {
     return `Glimbra can’t write to its data folder. Check that you have write permission, then start Glimbra again.\n\n${reason}`;
