@@ -30,6 +30,7 @@ beforeEach(async () => {
   await openPage();
 });
 afterEach(async () => {
+  vi.useRealTimers();
   close();
   await endTestHosts();
   vi.unstubAllGlobals();
@@ -387,6 +388,20 @@ it('renews an expired token once, and stores the daily limit when it is reached'
   expect(useAgentChatState.getState().dailyLimit).toMatchObject({ remaining: 0 });
   expect(store().messages.at(-1)?.content).not.toBe('more');
   expect(store().previewState.iconScale).toBe(DEFAULT_AGENT_PREVIEW_STATE.iconScale);
+});
+
+it('ends the daily limit after its reset, even if the first request for the usage fails', async () => {
+  const countChecks = () => countSent('/api/agent/usage');
+  await expect.poll(countChecks, LONG_TIMEOUT).toBe(1);
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const dailyLimit = { limit: 5, count: 5, remaining: 0, resetAt: 1, timeZone: 'UTC' };
+  useAgentChatState.setState({ dailyLimit });
+  service.answerNext({ path: '/api/agent/usage', status: 0 });
+  vi.runOnlyPendingTimers();
+  await expect.poll(countChecks, LONG_TIMEOUT).toBe(2);
+  expect(useAgentChatState.getState()).toMatchObject({ dailyLimit });
+  vi.runOnlyPendingTimers();
+  await expect.poll(() => useAgentChatState.getState().dailyLimit, LONG_TIMEOUT).toBeNull();
 });
 
 it('refuses references to images that are not in the conversation', async () => {

@@ -4,8 +4,6 @@ import type { StorageNamespace } from '@/desktop/shared/status';
 import type { DailyInteractionLimit } from '@/lib/agent/records';
 import { isRecord, toNumber } from '@/lib/utils/records';
 
-const MAX_TIMER_MS = 2_147_483_647;
-
 /** Reads the limit from a refused request. Returns null when the request was refused for another reason. */
 export function readDailyLimitRefusal(status: number, body: unknown): DailyInteractionLimit | null {
   const isLimit = status === 429 && isRecord(body) && body.code === 'daily_interaction_limit_reached';
@@ -35,10 +33,6 @@ export async function fetchDailyLimit(
   const limit = isRecord(body) && isRecord(body.dailyInteractions) ? parseDailyLimit(body.dailyInteractions) : null;
   return limit && limit.remaining <= 0 ? limit : null;
 }
-
-/** Milliseconds until the usage should be fetched again, which is shortly after the reset. */
-export const getLimitRefreshDelay = ({ resetAt }: DailyInteractionLimit, now = Date.now()): number =>
-  Math.min(Math.max(1000, resetAt - now + 1000), MAX_TIMER_MS);
 
 export interface DailyLimitTexts {
   readonly title: string;

@@ -4,14 +4,16 @@ import { useAgentStore } from '@/stores/agent';
 import { findLatestInlineCard, isInlineCard } from '../cards/inline-card';
 import type { AgentChatEngine } from './chat-engine';
 import { useAgentChatState } from './chat-state';
-import { getLimitRefreshDelay } from './daily-limit';
+
+/** How often the reset of the daily limit is checked. One long timer would be late after the computer has slept. */
+const LIMIT_CHECK_MS = 10_000;
 
 /** Returns a function that stops the synchronization. */
 export function startAgentChat(engine: AgentChatEngine): () => void {
   const abortController = new AbortController();
   // Opening a conversation updates the store in several steps, so this runs after all of them.
   const restore = () => queueMicrotask(() => !abortController.signal.aborted && engine.restoreToolCalls());
-  let refreshTimer: ReturnType<typeof setTimeout> | undefined;
+  let limitTimer: ReturnType<typeof setInterval> | undefined;
   const unsubscribers = [
     useAgentStore.subscribe(
       ({ conversationEpoch }) => conversationEpoch,
@@ -28,13 +30,11 @@ export function startAgentChat(engine: AgentChatEngine): () => void {
     ),
     useAgentChatState.subscribe(({ dailyLimit }, { dailyLimit: previous }) => {
       if (dailyLimit === previous) return;
-      clearTimeout(refreshTimer);
-      if (!dailyLimit) void engine.flushPendingToolResults();
-      else
-        refreshTimer = setTimeout(
-          () => engine.refreshDailyUsage(abortController.signal),
-          getLimitRefreshDelay(dailyLimit),
-        );
+      clearInterval(limitTimer);
+      if (!dailyLimit) return void engine.flushPendingToolResults();
+      limitTimer = setInterval(() => {
+        if (Date.now() > dailyLimit.resetAt) void engine.refreshDailyUsage(abortController.signal);
+      }, LIMIT_CHECK_MS);
     }),
   ];
   engine.leaveConversation();
@@ -42,7 +42,7 @@ export function startAgentChat(engine: AgentChatEngine): () => void {
   void engine.refreshDailyUsage(abortController.signal);
   return () => {
     abortController.abort();
-    clearTimeout(refreshTimer);
+    clearInterval(limitTimer);
     for (const unsubscribe of unsubscribers) unsubscribe();
     engine.leaveConversation();
     useAgentChatState.setState({ dailyLimit: null });
