@@ -96,6 +96,15 @@ it('explains the daily limit, and disables the composer, once the limit is reach
   expect(text.element().getAttribute('placeholder')).toContain('limit has been reached');
 });
 
+it('keeps an example prompt that could not be sent', async () => {
+  host.respond('api.openStream', { status: 500, statusText: '', headers: {} });
+  const example = page.getByTestId('agent-chat-empty').getByRole('button').first();
+  const prompt = example.element().textContent;
+  await example.click();
+  await expect.element(page.getByText('HTTP 500')).toBeVisible();
+  await expect.element(page.getByRole('textbox')).toHaveValue(prompt);
+});
+
 it('can be used by keyboard alone', async () => {
   turns = [call('ask_question', question), { type: 'content', content: 'A fine choice.' }];
   const text = page.getByRole('textbox');

@@ -114,12 +114,16 @@ function Messages({ engine }: PartProps) {
   const dismissCard = useAgentStore((state) => state.dismissCard);
   const streamingToolCalls = useAgentChatState((state) => state.streamingToolCalls);
   const isLocked = useIsLocked();
+  /** If the prompt can't be sent, moves it to the composer because the error replaces the example prompts. */
+  const startWith = async (prompt: string) => {
+    if (!(await engine.sendAgentMessage(prompt))) useAgentStore.setState({ composerRequest: { prompt } });
+  };
   if (error) return <Notice>{error}</Notice>;
   if (messagesLoading) {
     return <WaitingText className="justify-center py-6 text-ui">{t.agent.preview.loading}</WaitingText>;
   }
   if (shown.messages.length === 0 && !shown.streamingContent) {
-    return <AgentEmptyState onQuickStart={engine.sendAgentMessage} disabled={isLocked || shown.isStreaming} />;
+    return <AgentEmptyState onQuickStart={startWith} disabled={isLocked || shown.isStreaming} />;
   }
   return (
     <AgentConversationView

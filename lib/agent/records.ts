@@ -115,9 +115,12 @@ export interface AiToolExecution {
 
 export type AgentWorkspace = 'app-icon' | 'iconset';
 
-/** Asks the composer to refer to an image, and to replace its draft with the prompt if there is one. */
+/**
+ * Asks the composer to refer to an image, and to replace its draft with the prompt if there is one. Without an image, the
+ * prompt only fills an empty text box.
+ */
 export interface AgentComposerRequest {
-  readonly imageId: string;
+  readonly imageId?: string;
   readonly prompt?: string;
 }
 

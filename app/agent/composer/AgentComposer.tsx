@@ -118,11 +118,12 @@ function useFittingHeight(field: React.RefObject<HTMLTextAreaElement | null>, te
   }, [field, text]);
 }
 
-/** Handles requests of the preview to refer to an image, which may include a prompt. */
+/** Handles requests to refer to an image or to insert a prompt. */
 function useComposerRequests(draft: Draft, isLocked: boolean, field: React.RefObject<HTMLTextAreaElement | null>) {
   const request = useAgentStore((state) => state.composerRequest);
-  const applyRequest = useStableCallback(({ imageId, prompt }: NonNullable<typeof request>) => {
-    if (prompt) draft.replace(prompt, [imageId]);
+  const applyRequest = useStableCallback(({ imageId, prompt = '' }: NonNullable<typeof request>) => {
+    if (!imageId) draft.setText(draft.text || prompt);
+    else if (prompt) draft.replace(prompt, [imageId]);
     else draft.addReference(imageId);
     useAgentStore.getState().clearComposerRequest();
     field.current?.focus();

@@ -16,7 +16,7 @@ beforeEach(() => {
 const field = () => page.getByRole('textbox');
 const sendButton = () => page.getByRole('button', { name: 'Send' });
 
-test('a rejected message is restored, unless the user has written another one', async () => {
+test('a rejected message or example prompt is restored, unless the user has written another one', async () => {
   const resolvers: ((isAccepted: boolean) => void)[] = [];
   const onSend = vi.fn(() => new Promise<boolean>((resolve) => resolvers.push(resolve)));
   await render(<AgentComposer onSend={onSend} />, { wrapper: TestLanguage });
@@ -32,6 +32,9 @@ test('a rejected message is restored, unless the user has written another one', 
   await userEvent.keyboard('{Enter}');
   expect(onSend).toHaveBeenCalledTimes(2);
   resolvers[1]?.(false);
+  await expect.element(field()).toHaveValue('Newer');
+  useAgentStore.setState({ composerRequest: { prompt: 'An example' } });
+  await expect.poll(() => useAgentStore.getState().composerRequest).toBeNull();
   await expect.element(field()).toHaveValue('Newer');
 });
 
