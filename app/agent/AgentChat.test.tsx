@@ -20,11 +20,12 @@ const createMessage = (role: AgentMessage['role'], index: number): AgentMessage 
 });
 
 const question = { question: 'Which light?', options: ['Dawn', 'Dusk'].map((label) => ({ id: label, label })) };
+const multiple = { ...question, selectionMode: 'multiple' };
 const call = (name: string, args: object) => ({ type: 'tool_call', toolCall: { id: name, name, arguments: args } });
 
 let host: FakeHost;
-/** The agent's responses, one for each turn. */
-let turns: object[];
+/** The agent's responses, one for each turn. One with a status is a refusal. */
+let turns: Readonly<Record<string, unknown>>[];
 
 /** Fakes the event stream: each turn arrives as a single chunk. */
 function streamTurns() {
@@ -32,7 +33,7 @@ function streamTurns() {
   return {
     'api.openStream': () => {
       isRead = false;
-      return { status: 200, statusText: 'OK', headers: {} };
+      return { status: Number(turns[0]?.status ?? 200), statusText: '', headers: {} };
     },
     'api.readStream': () => {
       if (isRead) return { done: true };
@@ -97,12 +98,28 @@ it('explains the daily limit, and disables the composer, once the limit is reach
 });
 
 it('keeps an example prompt that could not be sent', async () => {
-  host.respond('api.openStream', { status: 500, statusText: '', headers: {} });
+  turns = [{ status: 500 }];
   const example = page.getByTestId('agent-chat-empty').getByRole('button').first();
   const prompt = example.element().textContent;
   await example.click();
   await expect.element(page.getByText('HTTP 500')).toBeVisible();
   await expect.element(page.getByRole('textbox')).toHaveValue(prompt);
+});
+
+it.each([
+  ['a tool', call('ask_question', multiple)],
+  ['the text', { type: 'content', content: `\`\`\`card\n${JSON.stringify(multiple)}\n\`\`\`` }],
+])('keeps the choices when the answer to a card from %s could not be sent', async (_, turn) => {
+  turns = [turn, { status: 500 }, { type: 'content', content: 'A fine choice.' }];
+  await userEvent.keyboard('ask{Enter}');
+  await page.getByRole('button', { name: 'Dusk' }).click();
+  const confirm = page.getByRole('button', { name: 'Confirm selection' });
+  await confirm.click();
+  await expect.element(page.getByText('HTTP 500')).toBeVisible();
+  await confirm.click();
+  await expect.element(page.getByText('A fine choice.')).toBeVisible();
+  expect(confirm.query()).toBeNull();
+  expect(store().messages.at(-2)?.content).toContain('Dusk');
 });
 
 it('can be used by keyboard alone', async () => {

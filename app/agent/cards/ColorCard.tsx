@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { ColorPicker } from '@/components/editor';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
@@ -7,6 +6,7 @@ import { parseColorToHexa, setHexaAlpha } from '@/lib/utils/color';
 import { readAgentColor } from '@/lib/utils/read-agent-color';
 import { CardFrame, SkipButton } from './CardFrame';
 import type { CardViewProps } from './QuestionCard';
+import { useChoice } from './use-choice';
 
 const readStartColor = ({ defaultColor, allowAlpha }: AgentColorField): string => {
   const color = parseColorToHexa(readAgentColor(defaultColor) ?? defaultColor, 100) ?? '#000000FF';
@@ -29,7 +29,8 @@ interface ColorFieldsProps extends CardViewProps {
 
 function ColorFields({ card, fields, onSelect, onSkip, disabled }: ColorFieldsProps) {
   const { t } = useLanguage();
-  const [colors, setColors] = useState<ReadonlyMap<string, string>>(
+  const [colors, setColors] = useChoice<ReadonlyMap<string, string>>(
+    JSON.stringify(card),
     () => new Map(fields.map((field) => [field.key, readStartColor(field)])),
   );
   const change = ({ key, allowAlpha }: AgentColorField, color: string) =>

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { ModelSeriesPicker } from '@/components/ai';
 import { Button } from '@/components/ui';
 import { useLanguage } from '@/i18n';
@@ -13,13 +13,14 @@ import { isIconSetModel } from '@/lib/icon-set/icon-set-models';
 import { DEFAULT_ICON_SET_MODEL } from '@/lib/icon-set/icon-set-spec';
 import { CardFrame } from './CardFrame';
 import { readQuestion, type ToolChoiceProps, useIsForIconSet } from './tool-choice';
+import { useChoice } from './use-choice';
 
 export function ModelCard({ toolCall, onSelect, onSkip, disabled }: ToolChoiceProps) {
   const { cards: texts } = useLanguage().t.agent;
   const isForIconSet = useIsForIconSet(toolCall);
   const { modelType = 'generation' } = toolCall.arguments;
   const series = useMemo(() => listModels(modelType, isForIconSet), [modelType, isForIconSet]);
-  const [chosen, setChosen] = useState<string | null>(null);
+  const [chosen, setChosen] = useChoice<string | null>(toolCall.id, () => null);
   const selected = chosen ?? getFirstChoice(modelType, isForIconSet);
   return (
     <CardFrame

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Button } from '@/components/ui';
 import { fillPlaceholders, useLanguage } from '@/i18n';
 import type { AgentCard, CardChoice } from '@/lib/agent/cards';
@@ -6,6 +5,7 @@ import { CardFrame, SkipButton } from './CardFrame';
 import { CardOptionTile } from './CardOptionTile';
 import { withColorSwatches } from './color-markers';
 import { describeSelectionBounds, getSelectionBounds } from './question-bounds';
+import { useChoice } from './use-choice';
 
 export interface CardViewProps {
   readonly card: AgentCard;
@@ -51,7 +51,7 @@ function SingleChoice({ card, onSelect, onSkip, disabled }: CardViewProps) {
 function MultipleChoice({ card, onSelect, onSkip, disabled }: CardViewProps) {
   const { cards: texts } = useLanguage().t.agent;
   /** Option ids, in the order of the clicks. */
-  const [selected, setSelected] = useState<readonly string[]>([]);
+  const [selected, setSelected] = useChoice<readonly string[]>(JSON.stringify(card), () => []);
   const { min, max } = getSelectionBounds(card);
   const isFull = selected.length >= max;
   const hint = describeSelectionBounds(card);
