@@ -61,10 +61,13 @@ test('the conversation that was clicked last is shown, even if an earlier one lo
   expect(urls).toHaveLength(count);
 });
 
-test('a conversation that failed to load can be retried', async () => {
+test('a conversation that failed to load can be retried, even after a failed deletion', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { host } = await open();
   host.respond('api.request', { ...sampleResponse({}), ok: false, status: 500 });
+  await row('Boat').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to delete conversation');
   await row('Lamp').click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to load conversation');
   expect(store()).toMatchObject({ error: 'Failed to load conversation', messagesLoading: false });

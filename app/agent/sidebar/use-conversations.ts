@@ -37,6 +37,7 @@ export function useConversations(userId: string, loadFailure: string, onShown: (
     newestLoad.current?.abort();
     store().resetConversation();
     setFailedId(null);
+    setHasDeletionFailed(false);
   };
 
   const startNew = useStableCallback(() => {
