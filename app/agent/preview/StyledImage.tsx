@@ -6,6 +6,7 @@ import { useClientSize } from '@/components/ui';
 import type { AgentMaterialImage } from '@/lib/agent/records';
 import type { BackgroundLayer, ProcessingOptions } from '@/lib/generator/processing-options';
 import { getLayerPlacement } from '@/lib/generator/scene/layers';
+import { getShapePath } from '@/lib/generator/shapes';
 
 export interface StyledImageProps {
   readonly image: AgentMaterialImage;
@@ -48,13 +49,19 @@ export function StyledImage({ image, label, style, selectedLayerId }: StyledImag
 /** Above the layers, below the icon. */
 const OUTLINE_STACKING = 150;
 
-const LayerOutline = ({ layer, index }: { readonly layer: BackgroundLayer; readonly index: number }) => (
-  <div
-    style={{
-      ...getLayerPlacement(layer),
-      clipPath: `url(#clip-layer-${index})`,
-      zIndex: OUTLINE_STACKING,
-      boxShadow: 'inset 0 0 0 2px #fff, inset 0 0 0 6px #3b82f6',
-    }}
-  />
-);
+const LayerOutline = ({ layer, index }: { readonly layer: BackgroundLayer; readonly index: number }) => {
+  const line = {
+    d: getShapePath(layer.shape, layer.borderRadius),
+    fill: 'none',
+    vectorEffect: 'non-scaling-stroke',
+  } as const;
+  return (
+    <div style={{ ...getLayerPlacement(layer), clipPath: `url(#clip-layer-${index})`, zIndex: OUTLINE_STACKING }}>
+      {/* The clip hides the outer half of each line. */}
+      <svg aria-hidden="true" viewBox="0 0 1 1" className="size-full">
+        <path {...line} stroke="#3b82f6" strokeWidth={12} />
+        <path {...line} stroke="#fff" strokeWidth={4} />
+      </svg>
+    </div>
+  );
+};
