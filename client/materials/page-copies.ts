@@ -27,13 +27,14 @@ export async function getCopyUrl(id: string): Promise<string | null> {
   return url;
 }
 
-function toDownload({ id, imageUrl, displayName, prompt, createdAt, details }: CloudMaterialRecord): CloudAiImageRef {
+function toDownload(record: CloudMaterialRecord): CloudAiImageRef {
+  const { id, imageUrl, displayName, prompt, generationMeta, createdAt, details } = record;
   const { editSetId, iterationIdx, model } = details;
   return {
     id,
     url: imageUrl,
     displayName,
-    prompt,
+    prompt: generationMeta?.userDescription || prompt,
     createdAt,
     editSetId: textOrNull(editSetId),
     iterationIdx: numberOrNull(iterationIdx),

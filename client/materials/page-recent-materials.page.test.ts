@@ -20,8 +20,9 @@ import { markRecentMaterialUsed, openRecentMaterials } from './recent-materials'
 
 const { setSession } = useSessionStore.getState();
 const hash = 'a'.repeat(64);
+const fox = { prompt: 'Create a production-ready icon of a fox', generationMeta: { userDescription: 'A fox' } };
 const cloudImages = [
-  { id: 'ai_new', type: 'ai', imageUrl: '/cloud/ai_new.png', prompt: 'A fox', createdAt: '2026-01-05T09:00:00.000Z' },
+  { id: 'ai_new', type: 'ai', imageUrl: '/cloud/ai_new.png', ...fox, createdAt: '2026-01-05T09:00:00.000Z' },
   { id: 'up_1', type: 'uploaded', imageUrl: '/cloud/up_1.png', filename: 'x.png', fileHash: hash, createdAt: 1 },
 ];
 let cloud: unknown[] | null;
@@ -109,8 +110,9 @@ test('images of the account are listed once, and deleted together with their cop
   cloud = cloudImages;
   const items = await load('ada');
   expect(ids(items)).toEqual(['ai_new', 'local-other', 'up_1']);
-  expect(items.find(({ id }) => id === 'ai_new')?.imageUrl).toBe('/cloud/ai_new.png');
-  await expect.poll(async () => (await getAIImageMetadata('ai_new'))?.syncStatus).toBe('synced');
+  const shown = items.find(({ id }) => id === 'ai_new');
+  expect(shown).toMatchObject({ imageUrl: '/cloud/ai_new.png', displayName: 'A fox' });
+  await expect.poll(() => getAIImageMetadata('ai_new')).toMatchObject({ syncStatus: 'synced', prompt: 'A fox' });
 
   expect(await deleteMaterial('ai_new', 'ai')).toBe(true);
   expect(await deleteMaterial('local-other', 'uploaded')).toBe(true);
