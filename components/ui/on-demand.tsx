@@ -44,13 +44,17 @@ export function dialogOnDemand<Props extends object>(
     if (!open) return;
     if (onOpenChange) onOpenChange(false);
     else onCancel?.();
-    for (const listener of missingCodeListeners) listener();
+    reportMissingCode();
   });
 }
 
 const missingCodeListeners = new Set<() => void>();
 
-/** Calls `listener` when a dialog can't be loaded. Returns a function that unsubscribes. */
+function reportMissingCode(): void {
+  for (const listener of missingCodeListeners) listener();
+}
+
+/** Calls `listener` when a component can't be loaded. Returns a function that unsubscribes. */
 export function onMissingCode(listener: () => void): () => void {
   missingCodeListeners.add(listener);
   return () => missingCodeListeners.delete(listener);
@@ -68,6 +72,7 @@ function loadWhenShown<Props extends object>(
     const isOpen = 'open' in props && props.open;
     const report = useStableCallback((error: unknown) => {
       if (onFailure) return onFailure(error, props);
+      reportMissingCode();
       setComponent(() => {
         throw error;
       });
