@@ -5,6 +5,7 @@ import { decodeImage } from '@/lib/utils/image/decode-image';
 import { paintGlassImages } from '../apple-icon/glass-images';
 import { paintIcon } from '../scene/paint-icon';
 import { findAlphaBounds } from './alpha-bounds';
+import { addMissingCanvasFilter } from './canvas-filter';
 import { ImageKernels, type IndexedImage } from './kernels/kernels';
 import { drawSilhouette, extendOpaqueEdges } from './opaque-edges';
 import { writeOpaquePng, writePalettePng, writeRgbaPng } from './png-writer';
@@ -36,6 +37,7 @@ const MAX_EXACT_BYTES = 16_384;
 /** Quantized images are kept as palette and indices because most are only written to a file. */
 type MadeImage = PixelImage | IndexedImage;
 
+addMissingCanvasFilter();
 const kernels = ImageKernels.load();
 let baseIcons: readonly { readonly id: number; readonly image: PixelImage; readonly bytes: number }[] = [];
 let sourceBitmaps: readonly { readonly id: number; readonly image: ImageBitmap; readonly bytes: number }[] = [];
