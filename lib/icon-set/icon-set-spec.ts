@@ -65,7 +65,10 @@ export const ICONS_PER_SHEET = 16;
 export const DEFAULT_ICON_SET_MODEL = 'gpt-image-2.6-flare-medium';
 export const DEFAULT_ICON_SET_SVG_MODEL = 'recraft-v4.1-svg';
 
-/** In the order in which tools and pickers list them. */
+/**
+ * In the order in which tools and pickers list them. Orders contain only the key: the service adds the prompt to the
+ * user's description.
+ */
 export const ICON_SET_STYLES = {
   outline: {
     appearance: 'monochrome',
