@@ -70,7 +70,8 @@ test('an interrupted download is resumed, and later runs need no network', async
   await page.getByText('Failed to remove background', { exact: true }).waitFor(LONG_TIMEOUT);
   isCuttingOff = false;
   await click('Remove Background');
-  await page.getByText('Processing').waitFor(LONG_TIMEOUT);
+  // Checked in each frame, because `waitFor` checks too seldom for a text that comes and goes.
+  await page.waitForFunction(() => document.body.textContent.includes('Processing'), null, LONG_TIMEOUT);
   await closeDialog();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
