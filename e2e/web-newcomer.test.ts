@@ -15,6 +15,8 @@ const PASSWORD = 'Password1';
 const header = (page: Page) => page.getByTestId('editor-header');
 const dialog = (page: Page) => page.getByRole('dialog');
 const ios = (page: Page) => page.getByRole('button', { name: /^iOS/ });
+const workspace = (page: Page, name: string) => header(page).getByRole('button', { name, exact: true });
+const direction = (page: Page) => page.getByPlaceholder('Style, stroke weight, colors…');
 const scale = (page: Page) => page.getByRole('spinbutton', { name: 'Scale', exact: true }).first();
 
 async function typeAccount(page: Page, email: string): Promise<void> {
@@ -64,6 +66,8 @@ test.each([
     await chooser.setFiles(LOGO);
     await scale(page).fill('70');
     await ios(page).click();
+    await workspace(page, 'Iconset').click();
+    await direction(page).fill('Thin lines');
 
     // The export is made long before the account has its image.
     service.delay({ path: '/api/upload', method: 'POST', ms: 5000 });
@@ -71,6 +75,8 @@ test.each([
     await enter(page, email);
     await header(page).getByRole('button', { name: 'Sign In' }).waitFor({ state: 'detached' });
     await dialog(page).waitFor({ state: 'detached' });
+    expect(await direction(page).inputValue()).toBe('Thin lines');
+    await workspace(page, 'App icon').click();
     expect([await scale(page).inputValue(), await ios(page).getAttribute('aria-pressed')]).toEqual(['70', 'true']);
     const [download] = await Promise.all([
       page.waitForEvent('download'),
