@@ -53,6 +53,9 @@ test('an image that exists only on the device can be edited, upscaled and segmen
   expect(history.upscales).toEqual([expect.objectContaining({ resultImageId: large.id, scaleFactor: 'x2' })]);
   const again = await context.client.post('/api/ai/upscale-queue', { ...source, scaleFactor: '2' });
   expect(again.body).toMatchObject({ existingUpscale: { resultImageId: large.id }, creditsReserved: 0 });
+  await context.client.request('DELETE', `/api/ai/generate?id=${large.id}`);
+  const afterDeletion = await context.client.post('/api/ai/upscale-queue', upscale);
+  expect((await finish(afterDeletion.body)).id).not.toBe(large.id);
 
   const { body: segmented } = await context.client.post('/api/ai/segment-queue', { ...source, numLayers: 3 });
   await finish(segmented);

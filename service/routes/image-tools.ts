@@ -6,6 +6,7 @@ import type { SignedInCall } from '../server/call';
 import type { Fields } from '../server/fields';
 import { badRequest, notFound } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
+import type { Account } from '../state/accounts';
 import { toIsoTime } from '../state/clock';
 import { getImageUrl } from '../state/images';
 import type { Upscale } from '../state/upscales';
@@ -24,7 +25,7 @@ export const imageToolRoutes: readonly Route[] = [
   signedIn('GET', '/api/ai/upscale-history', ({ account, query }) => {
     const sourceId = query.text('sourceImageId');
     const found = account.upscales.filter((upscale) => upscale.sourceId === sourceId);
-    return { upscales: found.toReversed().flatMap((upscale) => describeUpscale(upscale) ?? []) };
+    return { upscales: found.toReversed().flatMap((upscale) => describeUpscale(account, upscale) ?? []) };
   }),
 ];
 
@@ -114,7 +115,7 @@ function findUpscale(call: SignedInCall, fields: Fields) {
   const existing = call.account.upscales.findLast(
     (upscale) => upscale.sourceId === source.id && upscale.modelId === model.id && upscale.factor === factor,
   );
-  return existing && describeUpscale(existing);
+  return existing && describeUpscale(call.account, existing);
 }
 
 export function orderUpscale(call: SignedInCall, fields: Fields) {
@@ -153,10 +154,10 @@ function readFactor(fields: Fields, model: AiUpscaleModel, { image: { file } }: 
   return factor;
 }
 
-/** Undefined until the upscale is finished. */
-function describeUpscale({ prediction, modelId, scaleFactor }: Upscale) {
+/** Undefined until the upscale is finished, and once the user has deleted the result. */
+function describeUpscale({ images }: Account, { prediction, modelId, scaleFactor }: Upscale) {
   const image = prediction.result?.image;
-  if (!image) return undefined;
+  if (!image || !images.get(image.id)) return undefined;
   return {
     historyId: prediction.id,
     model: modelId,
