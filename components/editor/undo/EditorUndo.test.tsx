@@ -73,6 +73,14 @@ test('the undo and redo keys restore states without recording new ones', async (
   expect(scale()).toBe(80);
 });
 
+test('undo leaves the layer selected whose change it reverts', async () => {
+  await show();
+  await change(() => editor().setSelectedBackgroundLayerId('top'));
+  await change(() => editor().updateIconScale(80));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor().selectedBackgroundLayerId).toBe('top');
+});
+
 test('the undo key is ignored when there is nothing to undo, in text fields and while the editor is hidden', async () => {
   const { screen, setActive } = await show();
   const passed: boolean[] = [];

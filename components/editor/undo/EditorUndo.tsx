@@ -47,7 +47,7 @@ function useRecording(history: EditorHistory): void {
   useEffect(() => {
     const state = readEditorState();
     if (isRestoredWork(history, state)) history.reset(state);
-    else history.record(state);
+    else if (!history.record(state)) history.replaceCurrent(state); // selecting a layer isn't a step, but is restored
   }, [history, ...parts]);
 }
 
