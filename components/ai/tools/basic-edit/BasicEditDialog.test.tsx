@@ -219,8 +219,10 @@ test('closing asks for confirmation only while there are unsaved changes', async
   await button('Cancel').click();
   expect(onOpenChange).not.toHaveBeenCalled();
 
-  // Undo and redo by key also work in a text field.
-  await field('Contrast').click();
+  // Undo and redo by key also work in a text field, where they first revert what was typed.
+  await field('Contrast').fill('50');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  await expect.element(field('Contrast')).toHaveValue('0');
   await userEvent.keyboard('{Control>}z{/Control}');
   await expect.element(field('Contrast')).toHaveValue('100');
   await expect.element(button('Save as New Material')).toBeDisabled();
