@@ -21,7 +21,6 @@ export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
   });
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return;
-    event.preventDefault();
     picker.setDragging(true);
     pickAt(event);
     followPointer(event, pickAt, () => picker.setDragging(false));

@@ -21,7 +21,6 @@ export function GradientHandles({ layer, options, onChange, scale }: GradientHan
   const start = (event: PointerEvent<HTMLDivElement>) => {
     // A right click opens the context menu and must not change the gradient.
     if (event.button === 2) return;
-    event.preventDefault();
     event.stopPropagation();
     const box = event.currentTarget.getBoundingClientRect();
     // A touch may be the start of a pinch, so it aims the gradient only once it moves.
