@@ -6,6 +6,7 @@ export const RECENT_MATERIALS_UPDATE_EVENT = 'recent-materials-update';
 export const MATERIALS_UPDATED_EVENT = 'materials-updated';
 export const MATERIAL_SELECTED_EVENT = 'material-selected';
 export const MATERIAL_DELETED_EVENT = 'material-deleted';
+export const MATERIAL_RENAMED_EVENT = 'material-renamed';
 /** An image that only the page had is now stored under another id, mostly in the account. */
 export const MATERIAL_STORED_EVENT = 'material-stored';
 
@@ -28,6 +29,11 @@ export interface DeletedMaterial {
   readonly remoteId?: string;
 }
 
+export interface RenamedMaterial {
+  readonly id: string;
+  readonly displayName: string;
+}
+
 export interface StoredMaterial {
   readonly id: string;
   readonly url: string;
@@ -40,6 +46,7 @@ declare global {
     [RECENT_MATERIALS_UPDATE_EVENT]: Event;
     [MATERIAL_SELECTED_EVENT]: CustomEvent<SelectedMaterial>;
     [MATERIAL_DELETED_EVENT]: CustomEvent<DeletedMaterial>;
+    [MATERIAL_RENAMED_EVENT]: CustomEvent<RenamedMaterial>;
     [MATERIAL_STORED_EVENT]: CustomEvent<StoredMaterial>;
   }
 }
@@ -81,6 +88,10 @@ export function dispatchMaterialDeleted(
   otherIds: Pick<DeletedMaterial, 'localId' | 'remoteId'> = {},
 ): void {
   window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail: { id, type, ...otherIds } }));
+}
+
+export function dispatchMaterialRenamed(material: RenamedMaterial): void {
+  window.dispatchEvent(new CustomEvent(MATERIAL_RENAMED_EVENT, { detail: material }));
 }
 
 export function dispatchMaterialStored(material: StoredMaterial): void {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { dispatchUserSignOut } from '@/client/account/sign-out-event';
+import { renameLibraryMaterial } from '@/client/materials/library/library-actions';
 import { dispatchMaterialDeleted, dispatchMaterialStored } from '@/client/materials/material-events';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTrigger } from '@/components/ui';
@@ -283,4 +284,19 @@ test('an image that was restored with stored work gets its name back in every st
   expect(editor()).toMatchObject({ uploadedImages: [{ displayName: 'Kite' }], processingOptions: { iconScale: 100 } });
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor().uploadedImages, 'nobody has done what brought it back').toHaveLength(1);
+});
+
+test('an open image that is renamed in the library gets its new name in every state, without an undo step', async () => {
+  const { id, assetUrl } = sampleMaterial({ id: 'mat_Kite' });
+  installFakeBridge({ 'materials.rename': sampleMaterial() });
+  await show();
+  await change(() => selectEditorMaterial(assetUrl, id, 'uploaded', 'IMG_1'));
+  await change(() => editor().updateIconScale(80));
+  await renameLibraryMaterial('mat_Moon', 'uploaded', 'Moon');
+  expect(editor().uploadedImages).toMatchObject([{ displayName: 'IMG_1' }]);
+  await renameLibraryMaterial(id, 'uploaded', 'Kite');
+  await change(() => {});
+  expect(editor().uploadedImages).toMatchObject([{ displayName: 'Kite' }]);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor()).toMatchObject({ uploadedImages: [{ displayName: 'Kite' }], processingOptions: { iconScale: 100 } });
 });
