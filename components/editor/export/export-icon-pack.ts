@@ -148,7 +148,7 @@ async function runExport(
   finishing.catch(() => {}); // Reported below, unless the user cancels.
 
   const bridge = getDesktopBridge();
-  const imageName = getCurrentImage(useEditorStore.getState())?.displayName;
+  const imageName = getCurrentImage(editor)?.displayName;
   const suggestedName = buildExportFolderName(imageName);
   const [whiteIcons] = namePlatforms(texts.whiteIcons, warnings.whitePresets, texts);
   if (bridge && whiteIcons) toast({ title: texts.whiteOnWhite, description: whiteIcons, duration: LONG_DURATION });

@@ -73,6 +73,15 @@ test('one archive is downloaded, and the export is remembered', async () => {
   expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
 });
 
+test('an export is named after its own image, even if the user has chosen the next one', async () => {
+  const chooseNext = () =>
+    editor().setUploadedImages([{ id: 'local-2', file: null, preview: SOURCE, displayName: 'Moon' }]);
+  onTestFinished(useEditorStore.subscribe(({ isGenerating }) => isGenerating, chooseNext));
+  await startExport();
+  expect(downloads).toMatchObject([{ name: expect.stringMatching(/^glimbra-My-Logo-/) }]);
+  expect(await getHistoryEntries()).toMatchObject([{ imageName: 'My Logo' }]);
+});
+
 test('repeating an export moves its entry up, and another style creates a new entry', async () => {
   await startExport();
   const [first] = await getHistoryEntries();
