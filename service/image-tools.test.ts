@@ -65,7 +65,9 @@ test('an image that exists only on the device can be edited, upscaled and segmen
 });
 
 test('layers can be reordered, hidden and composited', async () => {
-  const { body } = await context.client.post('/api/ai/segment-queue', { sourceImageId: 'up_pro_2' });
+  const order = { prompt: 'Create a production-ready icon of a fox', userDescription: 'A fox' };
+  const { id: sourceImageId, url: sourceUrl } = await finish((await context.client.post('/api/ai/queue', order)).body);
+  const { body } = await context.client.post('/api/ai/segment-queue', { sourceImageId });
   await finish(body);
   const url = `/api/ai/segment-set?setId=${body.setId}`;
   const read = async () => (await context.client.get(url)).body.layers as { id: string; imageUrl: string }[];
@@ -87,7 +89,7 @@ test('layers can be reordered, hidden and composited', async () => {
     .composite(layers.slice(1).map((input) => ({ input })))
     .png()
     .toBuffer();
-  const source = await (await context.client.fetch('GET', '/api/static/image/up_pro_2')).arrayBuffer();
+  const source = await (await context.client.fetch('GET', sourceUrl)).arrayBuffer();
   const pixelsOf = (bytes: Buffer) => sharp(bytes).ensureAlpha().raw().toBuffer();
   expect(Buffer.compare(await pixelsOf(whole), await pixelsOf(Buffer.from(source)))).toBe(0);
 
@@ -96,6 +98,7 @@ test('layers can be reordered, hidden and composited', async () => {
   form.append('setId', String(body.setId));
   form.append('layerIds', JSON.stringify(others.map(({ id }) => id)));
   const { body: composite } = await context.client.post('/api/ai/segment-composite', form);
+  expect(composite.displayName, 'the name that the user knows').toBe('A fox');
   expect((await context.client.get('/api/ai/results?limit=1')).body.results).toMatchObject([{ id: composite.imageId }]);
 });
 

@@ -26,5 +26,9 @@ export const readSource = (account: Account, fields: Fields): ToolSource =>
   findSource(account, fields.optionalText('sourceImageId'), fields.optionalText('sourceImageR2Key'));
 
 /** The prompt of a tool that has none: the name of its source image. */
-export const describeSource = (image: StoredImage): string =>
-  image.displayName ?? (image.kind === 'ai' ? image.prompt : image.filename.replace(/\.\w+$/, ''));
+export function describeSource(image: StoredImage): string {
+  if (image.displayName !== null) return image.displayName;
+  return image.kind === 'ai'
+    ? image.generationMeta?.userDescription || image.prompt
+    : image.filename.replace(/\.\w+$/, '');
+}
