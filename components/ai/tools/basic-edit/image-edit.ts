@@ -159,7 +159,7 @@ export class ImageEdit {
   }
 
   private step(direction: -1 | 1): void {
-    this.commitAdjustments(); // a number may still be being typed
+    this.commitAdjustments(); // the user may still be typing a number
     const { history: old, image, mode, cropBox } = this.store.getState();
     const history = stepThrough(old, direction);
     const entry = history?.entries[history.index];
