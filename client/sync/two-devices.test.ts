@@ -45,6 +45,21 @@ test("an image deleted after its upload's response was lost stays deleted, but c
   expect([await desk.names(), (await inspectCloud(service)).images]).toEqual([['boat'], ['boat']]);
 });
 
+test('an image deleted during its upload is also deleted in the cloud, without another change', async () => {
+  vi.spyOn(console, 'warn').mockReturnValue();
+  const desk = await Device.start(service);
+  desk.page.enter();
+  const boat = await desk.importImage('boat');
+  const path = '/api/upload';
+  service.delay({ path, ms: 300 });
+  const upload = copyToCloud([boat]);
+  await vi.waitFor(() => expect(service.requests({ path })).toHaveLength(1), 5000);
+  await desk.bridge.materials.delete(boat.id);
+  await upload;
+  await vi.waitFor(() => expect(countDeletions()).toBe(1), 5000);
+  expect((await inspectCloud(service)).images).toEqual([]);
+});
+
 test('a deletion of an image that the service no longer has is sent once', async () => {
   const desk = await Device.start(service, EMPTY_ACCOUNT);
   await desk.sync();
