@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { sampleMaterial, sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopModelStatus } from '@/desktop/shared/models';
 import { useEditorStore } from '@/stores/editor';
 import type { ToolArguments } from '../tool-results';
@@ -127,6 +127,22 @@ test.each<[string, ToolArguments, string[]]>([
   host.respond('api.request', sampleResponse({ set: { id: 'set_1' }, layers }));
   const { structuredContent } = await call('ai_segment_render_composite', { setId: 'set_1', ...args });
   expect(structuredContent).toMatchObject({ set: { id: 'set_1' }, layerIds, width: 4, height: 4 });
+});
+
+test.each<[string, ToolArguments, object]>([
+  ['the whole response', {}, { imageId: 'ai_1', imageUrl: '/api/static/image/ai_1' }],
+  ['no image if the agent wants a file', { outputPath: '/tmp/icon.png' }, { imageId: 'ai_1' }],
+])('saves merged layers, and returns %s', async (_, args, saved) => {
+  const layers = [{ id: 'a', imageUrl: await drawStripes(4, 4, 'red') }];
+  const host = installFakeBridge({
+    'app.getStatus': sampleStatus(),
+    'sync.updateRemoteMaterialMetadata': sampleMaterial(),
+  });
+  host.respond('api.request', ({ method }) =>
+    sampleResponse(method === 'POST' ? { imageId: 'ai_1', imageUrl: '/api/static/image/ai_1' } : { layers }),
+  );
+  const { structuredContent } = await call('ai_segment_save_composite', { setId: 'set_1', ...args });
+  expect(structuredContent?.saved).toEqual(saved);
 });
 
 test('reports an unknown tool and missing input', async () => {

@@ -104,7 +104,8 @@ export async function saveSegmentComposite(args: ToolArguments): Promise<McpTool
         })
       : null;
   const editor = material && args.selectInEditor !== false ? selectMaterialInEditor(material) : null;
-  // The host would replace the URL with the whole image, even when the agent wants it in a file.
-  const { imageUrl: _url, ...answer } = saved;
+  // The host replaces the URL with the whole image, which an agent that wants a file would have to read.
+  const { imageUrl: _url, ...summary } = saved;
+  const answer = nonEmptyText(args.outputPath) ? summary : saved;
   return toImageResult(blob, { saved: answer, material, selected: editor !== null, editor, ...details });
 }
