@@ -128,6 +128,11 @@ test('privacy: the switch shows the setting of this device, and a failed save is
   setOpen(true);
   await expect.element(page.getByText('Something went wrong')).toBeVisible();
   await expect.element(sync).toBeChecked();
+
+  responses.preferences = sampleResponse({ preferences: { privacy_cloud_sync: 'false' } });
+  await button('Save Preferences').click();
+  await expect.element(sync).not.toBeChecked();
+  expect(toast(), 'the account never received the choice').not.toContain('Preferences saved');
 });
 
 test('privacy: saving a switched-on cloud sync starts a sync', async () => {
