@@ -15,13 +15,13 @@ import {
 } from './session';
 
 /** A key that changes when the displayed set has to be assembled again. */
-export function getShownSetKey({ selected, sheets }: WorkspaceState): string {
+export function getShownSetKey({ selected, sheets, reloadKey }: WorkspaceState): string {
   if (!selected) return '';
   const id = getIconSetCollectionId(selected);
   const parts = sheets
     .filter((sheet) => getIconSetCollectionId(sheet) === id)
     .map((sheet) => toDataKey([sheet.id, sheet.generationMeta.iconSet.edits]));
-  return JSON.stringify([id, selected.id, ...parts.sort()]);
+  return JSON.stringify([id, selected.id, reloadKey, ...parts.sort()]);
 }
 
 export async function showSelectedSet(session: WorkspaceSession, signal: AbortSignal): Promise<void> {

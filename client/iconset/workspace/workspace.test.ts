@@ -11,7 +11,7 @@ import { IconSetGenerationRunner, type IconSetRunnerState } from '../generation-
 import { getIconSetCollectionId, getSheetOffset, type IconSetSheet, isBaseSheet } from '../sheets';
 import { deleteIconSet, renameIconSet, saveIconSetItemEdit } from './change-set';
 import { loadIconSetLibrary } from './load-library';
-import { openRequestedSet, showSelectedSet } from './open-set';
+import { getShownSetKey, openRequestedSet, showSelectedSet } from './open-set';
 import { followQueuedSheet, followResumedSet, handleIconSetQueueReply } from './queue-replies';
 import { regenerateIconSetItem } from './regenerate-item';
 import {
@@ -111,6 +111,14 @@ test("a set that couldn't be loaded is loaded by the next click", async () => {
   expect(state().selected).toBeNull();
   expect((await openSet('Weather')).sheets).not.toEqual([]);
   expect(state().message).toBeNull();
+
+  session.sets.clear(); // as if the set had changed
+  service.answerNext({ path: '/api/ai/results', status: 503 });
+  await showSelectedSet(session, session.lifetime.signal);
+  expect(state().message).toBe('HTTP 503');
+  const failedKey = getShownSetKey(state());
+  selectIconSet(session, state().selected);
+  expect(getShownSetKey(state())).not.toBe(failedKey);
 });
 
 test('a response requested before a change is dropped', async () => {
