@@ -1,5 +1,6 @@
 import { type PointerEvent, useRef } from 'react';
 import { usePointerDrag, useStableCallback } from '@/components/ui';
+import { endTyping } from '../editable-text';
 import { pickFromPad } from './picker-color';
 import type { Picker } from './use-picker';
 
@@ -21,6 +22,8 @@ export function ColorPad({ picker, value }: { picker: Picker; value: string }) {
   });
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return;
+    event.preventDefault();
+    endTyping();
     picker.setDragging(true);
     pickAt(event);
     followPointer(event, pickAt, () => picker.setDragging(false));

@@ -26,7 +26,6 @@ async function show(start: string, props: Partial<ColorPickerProps> = {}) {
   return {
     screen,
     colors,
-    pad,
     hue: screen.getByRole('slider', { name: 'Hue' }),
     alpha: screen.getByRole('spinbutton', { name: 'Alpha' }),
     code: screen.getByRole('textbox', { name: 'Color Code' }),
@@ -99,14 +98,13 @@ test('typed colours are applied after a pause, and stay as typed until the field
   await expect.element(code).toHaveValue('rgba(0, 128, 255, 0.50)');
 });
 
-test('a pick ends the typing, so that the undo key reverts the pick', async () => {
-  const { code, pad, colors } = await show('#FF8000FF');
+test('a pick applies the typed colour first and ends the typing, so that the undo key reverts the pick', async () => {
+  const { code, press, colors } = await show('#FF8000FF');
   await code.fill('#0080FFFF');
-  await expect.poll(() => colors).toEqual(['#0080FFFF']);
-  if (pad) await userEvent.click(pad);
+  press(0, 0).release(); // like a drag by touch, which never moves the focus
   expect(document.activeElement).toBe(document.body);
-  await expect.element(code).toHaveValue(colors.at(-1));
-  expect(colors.at(-1)).not.toBe('#0080FFFF');
+  expect(colors).toEqual(['#0080FFFF', '#FFFFFFFF']);
+  await expect.element(code).toHaveValue('#FFFFFFFF');
 });
 
 test.each([

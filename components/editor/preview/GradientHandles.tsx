@@ -2,6 +2,7 @@ import type { PointerEvent, ReactNode } from 'react';
 import { usePointerDrag, useStableCallback } from '@/components/ui';
 import type { BackgroundLayer, PercentPoint, ProcessingOptions } from '@/lib/generator/processing-options';
 import { getLayerPlacement } from '@/lib/generator/scene/layers';
+import { endTyping } from '../editable-text';
 import { aimGradient } from './gradient-handles';
 
 interface GradientHandlesProps {
@@ -21,7 +22,9 @@ export function GradientHandles({ layer, options, onChange, scale }: GradientHan
   const start = (event: PointerEvent<HTMLDivElement>) => {
     // A right click opens the context menu and must not change the gradient.
     if (event.button === 2) return;
+    event.preventDefault();
     event.stopPropagation();
+    endTyping();
     const box = event.currentTarget.getBoundingClientRect();
     // A touch may be the start of a pinch, so it aims the gradient only once it moves.
     if (event.pointerType !== 'touch') aim(box, event.clientX, event.clientY);
