@@ -30,7 +30,8 @@ export interface DeletedMaterial {
 }
 
 export interface RenamedMaterial {
-  readonly id: string;
+  /** On this device and in the cloud. */
+  readonly ids: readonly string[];
   readonly displayName: string;
 }
 
@@ -90,8 +91,9 @@ export function dispatchMaterialDeleted(
   window.dispatchEvent(new CustomEvent(MATERIAL_DELETED_EVENT, { detail: { id, type, ...otherIds } }));
 }
 
-export function dispatchMaterialRenamed(material: RenamedMaterial): void {
-  window.dispatchEvent(new CustomEvent(MATERIAL_RENAMED_EVENT, { detail: material }));
+export function dispatchMaterialRenamed(displayName: string, ...ids: readonly (string | null | undefined)[]): void {
+  const detail = { ids: ids.filter((id) => typeof id === 'string'), displayName };
+  window.dispatchEvent(new CustomEvent(MATERIAL_RENAMED_EVENT, { detail }));
 }
 
 export function dispatchMaterialStored(material: StoredMaterial): void {

@@ -50,6 +50,7 @@ export interface DesktopMaterial {
 
 export interface MaterialChange {
   readonly deleted?: DesktopMaterial;
+  readonly renamed?: DesktopMaterial;
 }
 
 export interface DeletedDesktopMaterial {

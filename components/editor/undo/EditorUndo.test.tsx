@@ -286,17 +286,29 @@ test('an image that was restored with stored work gets its name back in every st
   expect(editor().uploadedImages, 'nobody has done what brought it back').toHaveLength(1);
 });
 
-test('an open image that is renamed in the library gets its new name in every state, without an undo step', async () => {
-  const { id, assetUrl } = sampleMaterial({ id: 'mat_Kite' });
-  installFakeBridge({ 'materials.rename': sampleMaterial() });
+const kite = sampleMaterial({ id: 'mat_Kite', remoteId: 'cloud_Kite' });
+
+test.each([
+  ['the id that the editor has', 'mat_Kite', 'mat_Kite'],
+  ['its cloud id while the editor has its local id', 'mat_Kite', 'cloud_Kite'],
+  ['its local id while the editor has its cloud id', 'cloud_Kite', 'mat_Kite'],
+])('an image that is renamed by %s gets its new name in every state, without an undo step', async (_, shown, id) => {
+  installFakeBridge({ 'materials.rename': kite, 'sync.getMaterialByRemoteId': kite });
   await show();
-  await change(() => selectEditorMaterial(assetUrl, id, 'uploaded', 'IMG_1'));
+  await change(() => selectEditorMaterial(`${shown}.png`, shown, 'uploaded', 'IMG_1'));
   await change(() => editor().updateIconScale(80));
-  await renameLibraryMaterial('mat_Moon', 'uploaded', 'Moon');
-  expect(editor().uploadedImages).toMatchObject([{ displayName: 'IMG_1' }]);
+  await change(() => selectEditorMaterial('mat_Moon.png', 'mat_Moon', 'uploaded', 'Moon'));
   await renameLibraryMaterial(id, 'uploaded', 'Kite');
   await change(() => {});
-  expect(editor().uploadedImages).toMatchObject([{ displayName: 'Kite' }]);
+  expect(editor().uploadedImages).toMatchObject([{ displayName: 'Moon' }]);
   await userEvent.keyboard('{Control>}z{/Control}');
-  expect(editor()).toMatchObject({ uploadedImages: [{ displayName: 'Kite' }], processingOptions: { iconScale: 100 } });
+  expect(editor()).toMatchObject({ uploadedImages: [{ displayName: 'Kite' }], processingOptions: { iconScale: 80 } });
+  await renameLibraryMaterial(id, 'uploaded', 'Dragon');
+  await change(() => {});
+  expect(editor().uploadedImages).toMatchObject([{ displayName: 'Dragon' }]);
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(editor()).toMatchObject({
+    uploadedImages: [{ displayName: 'Dragon' }],
+    processingOptions: { iconScale: 100 },
+  });
 });

@@ -100,12 +100,9 @@ export class EditorHistory {
     this.entries = this.entries.map((entry) => replaceImage(entry, image, copy));
   }
 
-  /** Renames the image in every state, as if it had always had this name. */
-  renameImage(preview: string, displayName: string): void {
-    this.entries = this.entries.map((entry) => ({
-      ...entry,
-      uploadedImages: renameImage(entry.uploadedImages, preview, displayName),
-    }));
+  /** Renames a material in every state that shows it, as if it had always had this name. */
+  renameMaterial(ids: readonly string[], displayName: string): void {
+    this.entries = this.entries.map((entry) => renameMaterial(entry, ids, displayName));
   }
 
   private trimToMaxEntries(): void {
@@ -144,12 +141,21 @@ export function replaceImage<State extends ImageState>(
   };
 }
 
-export const renameImage = (
-  images: readonly EditorImageEntry[],
-  preview: string,
+/** Returns the state with the new name of its current image, if that image has one of the ids. */
+export function renameMaterial(
+  state: EditorHistorySnapshot,
+  ids: readonly string[],
   displayName: string,
-): readonly EditorImageEntry[] =>
-  images.map((image) => (image.preview === preview ? { ...image, displayName } : image));
+): EditorHistorySnapshot {
+  if (!ids.some((id) => showsMaterial(state, id))) return state;
+  const { uploadedImages, currentImageIndex } = state;
+  return {
+    ...state,
+    uploadedImages: uploadedImages.map((image, index) =>
+      index === currentImageIndex ? { ...image, displayName } : image,
+    ),
+  };
+}
 
 /** Files are shared by all copies: they never change. */
 export function cloneEditorHistorySnapshot(snapshot: EditorHistorySnapshot): EditorHistorySnapshot {

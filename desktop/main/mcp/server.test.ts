@@ -598,6 +598,7 @@ test('an agent can read the results for a large library and a long history', { t
     await call('style_update', { processingOptions: { iconScale: 50 } }),
   ];
   for (const result of results) expect(size(result)).toBeLessThan(15_000);
+  expect(notifyMaterialsChanged).toHaveBeenCalledWith({ renamed: expect.objectContaining({ id, displayName: 'Fox' }) });
   expect(service.requests({ path: '/api/static/image' })).toEqual([]);
 });
 

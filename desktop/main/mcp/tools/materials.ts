@@ -42,7 +42,7 @@ const renameMaterial: HostTool = (args, { store, notifyMaterialsChanged }) => {
     throw new ToolFailure('invalid_request', `displayName can have at most ${MAX_IMAGE_NAME_LENGTH} characters`);
   }
   const material = store.renameMaterial(id, displayName);
-  notifyMaterialsChanged({});
+  notifyMaterialsChanged({ renamed: material });
   return textToolResult({ material });
 };
 
