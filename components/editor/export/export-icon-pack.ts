@@ -148,7 +148,9 @@ async function runExport(
   finishing.catch(() => {}); // Reported below, unless the user cancels.
 
   const bridge = getDesktopBridge();
-  const imageName = getCurrentImage(editor)?.displayName;
+  // In the meantime, the user may have renamed the image, or opened another one.
+  const open = useEditorStore.getState().uploadedImages.find(({ preview }) => preview === sourceUrl);
+  const imageName = (open ?? getCurrentImage(editor))?.displayName;
   const suggestedName = buildExportFolderName(imageName);
   const [whiteIcons] = namePlatforms(texts.whiteIcons, warnings.whitePresets, texts);
   if (bridge && whiteIcons) toast({ title: texts.whiteOnWhite, description: whiteIcons, duration: LONG_DURATION });

@@ -6,7 +6,7 @@ import { getHistoryEntries } from '@/client/page-db/history-db';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
 import { getAllPresets } from '@/lib/generator/presets';
-import { paintImage } from '@/lib/testing/test-images';
+import { paintArea, paintImage } from '@/lib/testing/test-images';
 import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
@@ -73,13 +73,15 @@ test('one archive is downloaded, and the export is remembered', async () => {
   expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
 });
 
-test('an export is named after its own image, even if the user has chosen the next one', async () => {
-  const chooseNext = () =>
-    editor().setUploadedImages([{ id: 'local-2', file: null, preview: SOURCE, displayName: 'Moon' }]);
-  onTestFinished(useEditorStore.subscribe(({ isGenerating }) => isGenerating, chooseNext));
+test.each([
+  ['its own image, even if the user has chosen the next one', { preview: paintArea('red') }, 'My Logo'],
+  ["its image's new name, if the user renames it in the meantime", { preview: SOURCE }, 'Moon'],
+])('an export is named after %s', async (_, image, name) => {
+  const change = () => editor().setUploadedImages([{ id: 'local-2', file: null, ...image, displayName: 'Moon' }]);
+  onTestFinished(useEditorStore.subscribe(({ isGenerating }) => isGenerating, change));
   await startExport();
-  expect(downloads).toMatchObject([{ name: expect.stringMatching(/^glimbra-My-Logo-/) }]);
-  expect(await getHistoryEntries()).toMatchObject([{ imageName: 'My Logo' }]);
+  expect(downloads).toMatchObject([{ name: expect.stringContaining(`glimbra-${name.replace(' ', '-')}-`) }]);
+  expect(await getHistoryEntries()).toMatchObject([{ imageName: name }]);
 });
 
 test('repeating an export moves its entry up, and another style creates a new entry', async () => {
