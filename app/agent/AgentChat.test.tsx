@@ -21,6 +21,7 @@ const createMessage = (role: AgentMessage['role'], index: number): AgentMessage 
 
 const question = { question: 'Which light?', options: ['Dawn', 'Dusk'].map((label) => ({ id: label, label })) };
 const multiple = { ...question, selectionMode: 'multiple' };
+const multipleInText = { type: 'content', content: `\`\`\`card\n${JSON.stringify(multiple)}\n\`\`\`` };
 const call = (name: string, args: object) => ({ type: 'tool_call', toolCall: { id: name, name, arguments: args } });
 
 let host: FakeHost;
@@ -108,7 +109,7 @@ it('keeps an example prompt that could not be sent', async () => {
 
 it.each([
   ['a tool', call('ask_question', multiple)],
-  ['the text', { type: 'content', content: `\`\`\`card\n${JSON.stringify(multiple)}\n\`\`\`` }],
+  ['the text', multipleInText],
 ])('keeps the choices when the answer to a card from %s could not be sent', async (_, turn) => {
   turns = [turn, { status: 500 }, { type: 'content', content: 'A fine choice.' }];
   await userEvent.keyboard('ask{Enter}');
@@ -120,6 +121,15 @@ it.each([
   await expect.element(page.getByText('A fine choice.')).toBeVisible();
   expect(confirm.query()).toBeNull();
   expect(store().messages.at(-2)?.content).toContain('Dusk');
+});
+
+it('shows a question without choices when the agent asks it again', async () => {
+  turns = [multipleInText, multipleInText];
+  await userEvent.keyboard('ask{Enter}');
+  await page.getByRole('button', { name: 'Dusk' }).click();
+  await page.getByRole('button', { name: 'Confirm selection' }).click();
+  await expect.poll(() => store().messages.length).toBe(4);
+  await expect.element(page.getByText('0 selected')).toBeVisible();
 });
 
 it('can be used by keyboard alone', async () => {
