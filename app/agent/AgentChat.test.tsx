@@ -123,6 +123,16 @@ it.each([
   expect(store().messages.at(-2)?.content).toContain('Dusk');
 });
 
+it('keeps the category when the choice of a usage could not be sent', async () => {
+  turns = [call('ask_usage', {}), { status: 500 }];
+  await userEvent.keyboard('ask{Enter}');
+  await page.getByRole('button', { name: 'App' }).click();
+  const weather = page.getByRole('button', { name: 'Weather' });
+  await weather.click();
+  await expect.element(page.getByText('HTTP 500')).toBeVisible();
+  await expect.element(weather).toBeVisible();
+});
+
 it('shows a question without choices when the agent asks it again', async () => {
   turns = [multipleInText, multipleInText];
   await userEvent.keyboard('ask{Enter}');

@@ -1,5 +1,4 @@
 import { ArrowLeft } from 'lucide-react';
-import { useState } from 'react';
 import { useCatalogNames } from '@/components/ai/panel/catalog-names';
 import { Icon, IconButton } from '@/components/ui';
 import type { UsageCategory } from '@/config/ai/usage-category';
@@ -7,6 +6,7 @@ import { USAGE_CATEGORIES } from '@/config/ai/usages';
 import { fillPlaceholders, type LanguageCode, useLanguage } from '@/i18n';
 import { CardFrame, SkipButton } from './CardFrame';
 import { readQuestion, type ToolChoiceProps } from './tool-choice';
+import { useChoice } from './use-choice';
 
 const USAGE_CATEGORY_ICONS: ReadonlyMap<string, string> = new Map([
   ['app', 'ph:device-mobile-fill'],
@@ -49,7 +49,7 @@ const findCategory = (id: unknown): UsageCategory | null =>
 export function UsageCard({ toolCall, onSelect, onSkip, disabled }: ToolChoiceProps) {
   const texts = TEXTS[useLanguage().language];
   const { getUsageName, getSubUsageName } = useCatalogNames();
-  const [category, setCategory] = useState(() => findCategory(toolCall.arguments.categoryId));
+  const [category, setCategory] = useChoice(toolCall.id, () => findCategory(toolCall.arguments.categoryId));
   const footer = onSkip && <SkipButton label={texts.skip} onSkip={onSkip} disabled={disabled} />;
   if (category) {
     return (
