@@ -9,11 +9,12 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopModelProgress } from '@/desktop/shared/models';
 import type { OnDeviceModelManifest } from '@/lib/background-removal/model';
 import { DesktopModelManager } from './model-manager';
@@ -85,7 +86,11 @@ beforeEach(() => {
   faults.clear();
   manager = openManager();
 });
-afterEach(() => rmSync(folder, { recursive: true, force: true }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  rmSync(folder, { recursive: true, force: true });
+});
 
 test('downloads once for concurrent calls, and uses the cache afterwards', async () => {
   expect(await manager.getStatus('tiny')).toMatchObject({ state: 'missing', cachedBytes: 0, error: null });
@@ -152,6 +157,7 @@ describe('a download', () => {
     ['has different content', (_, response) => response.end('xx'), 'second 1.onnx checksum mismatch'],
     ['is cut off', (_, response) => response.writeHead(200).write('b', () => response.destroy()), 'terminated'],
     ['stalls', (_, response) => response.writeHead(200).write('b'), 'fetch failed'],
+    ['gets no response', () => {}, 'fetch failed'],
   ])('that %s fails, leaves no partial file, and later continues with the missing files', async (_, fault, message) => {
     writeTestFile(join(folder, 'tiny/0.9/old.onnx'), 'old');
     faults.set(SECOND, fault);
@@ -166,6 +172,19 @@ describe('a download', () => {
     expect(await manager.ensure('tiny')).toMatchObject({ state: 'ready', error: null });
     expect(requestedPaths).toEqual([SECOND, '/files/tiny/1/third.onnx']);
     expect(readdirSync(join(folder, 'tiny'))).toEqual(['1.0']);
+  });
+
+  test('waits for a slow disk', async () => {
+    const file = await open(join(folder, 'any'), 'w');
+    const prototype: FileHandle = Object.getPrototypeOf(file);
+    await file.close();
+    const { write } = prototype;
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    vi.spyOn(prototype, 'write').mockImplementation(function (this: FileHandle, ...args: Parameters<typeof write>) {
+      vi.advanceTimersByTime(60_000);
+      return write.apply(this, args);
+    });
+    expect(await manager.ensure('tiny')).toMatchObject({ state: 'ready' });
   });
 
   test('reports its status, prevents a removal, and deletes partial files of an earlier run', async () => {

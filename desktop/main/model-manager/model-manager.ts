@@ -15,8 +15,9 @@ import {
 } from '@/lib/background-removal/model';
 import { waitForNetwork } from '../network';
 import { readChunks } from '../read-response';
+import { fetchWithTimeout } from '../remote-api/response-timeout';
 
-/** Between two chunks of a download. */
+/** How long the server may be silent, before or during a response. */
 const STALL_TIMEOUT_MS = 30_000;
 
 export interface ModelManagerDiagnostic {
@@ -72,7 +73,8 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     this.cacheRoot = cacheRoot;
     this.baseUrl = baseUrl || DEFAULT_MODEL_BASE_URL;
     this.manifest = manifest ?? BACKGROUND_REMOVAL_MODEL;
-    this.fetch = fetchImplementation ?? ((url) => waitForNetwork().then(() => fetch(url)));
+    this.fetch =
+      fetchImplementation ?? ((url) => waitForNetwork().then(() => fetchWithTimeout(url, {}, stallTimeoutMs)));
     this.stallTimeoutMs = stallTimeoutMs;
   }
 
@@ -220,15 +222,17 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
     let received = 0;
     const output = await open(path, 'wx');
     const stall = new AbortController();
-    const timer = setTimeout(() => stall.abort(new TypeError('fetch failed')), this.stallTimeoutMs);
+    const startTimer = () => setTimeout(() => stall.abort(new TypeError('fetch failed')), this.stallTimeoutMs);
+    let timer = startTimer();
     try {
       for await (const chunk of readChunks(response, stall.signal)) {
-        timer.refresh();
+        clearTimeout(timer); // a slow disk isn't a stalled download
         received += chunk.length;
         if (received > file.bytes) throw new Error(`${file.name} exceeds its manifest size`);
         hash.update(chunk);
         await writeWhole(output, chunk, file.name);
         this.emitProgress(file, completedBytes + received, received);
+        timer = startTimer();
       }
       await output.sync();
     } finally {
