@@ -549,6 +549,14 @@ describe('the service', () => {
     });
     expect(service.requests({ path: '/api/ai/vectorize-queue' })).toEqual([]);
   });
+
+  test('gets no order with a reference image that another device has deleted', async () => {
+    const remote = { remoteId: 'ai_gone', remoteKind: 'ai', remoteUrl: '/api/static/image/ai_gone' } as const;
+    const material = await host.store?.importRemoteMaterial({ data: await drawIcon('#38bdf8'), ...remote });
+    const order = { prompt: 'Like our logo', referenceImages: [material?.assetUrl] };
+    expect(await call('ai_generate', order)).toMatchObject({ structuredContent: { error: 'not_found' } });
+    expect(service.requests({ path: '/api/ai/queue' })).toEqual([]);
+  });
 });
 
 test('an agent can read the results for a large library and a long history', { timeout: 120_000 }, async () => {

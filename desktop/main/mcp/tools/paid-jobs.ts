@@ -23,14 +23,27 @@ function resolveSyncedMaterial(materialId: unknown, role: 'source' | 'reference'
 }
 
 /** Agents know `referenceImages` from the list of models. Local URLs are replaced with those of cloud copies. */
-function resolveReferences({ referenceImages }: ToolArguments, context: ToolContext): ToolArguments {
+async function resolveReferences({ referenceImages }: ToolArguments, context: ToolContext): Promise<ToolArguments> {
   if (!Array.isArray(referenceImages)) return {};
-  const resolve = (url: unknown) => {
+  const resolve = async (url: unknown) => {
     const materialId = getMaterialIdFromUrl(String(url));
-    return materialId ? resolveSyncedMaterial(materialId, 'reference', context)?.remoteUrl : url;
+    if (!materialId) return url;
+    const remoteUrl = resolveSyncedMaterial(materialId, 'reference', context)?.remoteUrl;
+    if (remoteUrl) await assertNotDeleted(remoteUrl, context);
+    return remoteUrl;
   };
-  return { referenceImages: referenceImages.map(resolve) };
+  return { referenceImages: await Promise.all(referenceImages.map(resolve)) };
 }
+
+/** The service would ignore the URL of an image that another device has deleted, and still charge for the job. */
+async function assertNotDeleted(remoteUrl: string, { remoteApi }: ToolContext): Promise<void> {
+  const request = { url: `${remoteUrl}?thumb=1`, method: 'GET', headers: {}, body: { kind: 'empty' } } as const;
+  const response = await remoteApi.request(request).catch(() => null);
+  if (response?.status === 404) throw new ToolFailure('not_found', DELETED_REFERENCE);
+}
+
+const DELETED_REFERENCE =
+  'A reference image was deleted on another device. Import it again with glimbra_material_import, or leave it out.';
 
 const GUEST_HINT = 'No user is signed in to Glimbra. Ask the user to sign in, then import the image again.';
 const USER_HINT =
@@ -65,7 +78,7 @@ const remoteAiGenerateTool: HostTool = async (args, context) => {
   };
   const result = await remoteAiQueueTool(context, 'glimbra_ai_generate', '/api/ai/queue', {
     ...body,
-    ...resolveReferences(args, context),
+    ...(await resolveReferences(args, context)),
     ...(numImages !== undefined && { numImages }),
     ...described,
     // For a known id, the service returns the first job even if the arguments differ, so they become part of the id.
