@@ -1,12 +1,11 @@
 import { captureAccount } from '@/client/account/account-scope';
+import { copyToCloud } from '@/client/materials/copy-to-cloud';
 import type { ImportedImage } from '@/client/materials/import-in-page';
 import { importFileToDesktopMaterial } from '@/client/materials/import-material';
 import { triggerRecentMaterialsUpdate } from '@/client/materials/material-events';
-import { syncDesktopMaterialToCloud } from '@/client/materials/sync-material';
 import type { BasicEditAdjustments } from '@/lib/image-tools/adjustments';
 import { writePng } from '@/lib/image-tools/strip-canvas';
 import type { StripImage } from '@/lib/image-tools/strip-image';
-import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 
 /**
  * Stores the image as a new material. The upload to the cloud runs in the background because the service may be slow.
@@ -28,11 +27,7 @@ export async function saveEditedImage(
     triggerRecentMaterialsUpdate();
     return saved;
   }
-  if (canSyncToCloud && isCloudSyncAllowed()) {
-    syncDesktopMaterialToCloud(material).then(triggerRecentMaterialsUpdate, (error) =>
-      console.warn('[Desktop] Failed to sync edited image to cloud:', error),
-    );
-  }
+  if (canSyncToCloud) void copyToCloud([material]);
   triggerRecentMaterialsUpdate();
   return { id: material.id, url: material.assetUrl };
 }
