@@ -83,7 +83,7 @@ export function createDialogs(backends = dialogBackends(process.platform, runPro
       title: options.title ?? TITLES[kind],
       buttonLabel: options.buttonLabel,
       folder: isExistingFolder ? start : isFolder(dirname(start)) ? dirname(start) : homedir(),
-      fileName: isExistingFolder ? '' : basename(start),
+      fileName: kind === 'save' && !isExistingFolder ? basename(start) : '',
       filters: options.filters ?? [],
       multiple: options.multiple ?? false,
       parent: parentId(parent),
