@@ -13,6 +13,7 @@ import { SegmentDialog } from './SegmentDialog';
 
 const SET = 'GET /api/ai/segment-set';
 const QUEUE = 'POST /api/ai/segment-queue';
+const NO_CONNECTION = 'No connection to Glimbra. Please check your network and try again.';
 
 /** A layer in one colour. Stacked, the layers show three bands. */
 const band = (color: string, row: number) =>
@@ -246,6 +247,44 @@ test('layers whose response was lost are requested once more before they can be 
   responses.push(sampleResponse('Bad gateway', 502), sampleSet({}, layers.slice(1)));
   sendJobEnd('mine', { status: 'completed' });
   await expect.poll(listLayers).toHaveLength(2);
+});
+
+test('after a longer connection loss, the next click shows the finished layers instead of ordering new ones', async () => {
+  const { host, routes, sendJobEnd, listRequests } = openService();
+  const countOrders = () => listRequests().filter((request) => request === QUEUE).length;
+  await openDialog();
+  await button('Segment Image').click();
+  await expect.poll(() => countSubscriptions(host)).toBe(1);
+  routes.set(SET, () => Promise.reject(new Error('fetch failed')));
+  sendJobEnd('mine', { status: 'completed' });
+  await shown(NO_CONNECTION);
+  await button('Segment Image').click();
+  await shown(NO_CONNECTION);
+  routes.set(SET, sampleSet());
+  await button('Segment Image').click();
+  await expect.poll(listLayers).toHaveLength(3);
+  expect(countOrders()).toBe(1);
+  await button('Re-segment Image').click();
+  await expect.poll(countOrders).toBe(2);
+});
+
+test.each([
+  ['earlier layers appear instead of an order', 500, 'Segment Image', sampleSet(), []],
+  ['earlier layers appear before the user buys credits for new ones', 0, 'Top up credits', sampleSet(), []],
+  ['an image without earlier layers is segmented', 500, 'Segment Image', sampleResponse({}, 404), [QUEUE]],
+])('in a dialog that was opened without a connection, %s', async (_, credits, name, response, orders) => {
+  const { routes, listRequests } = openService();
+  routes.set('GET /api/credits/balance', sampleResponse({ credits }));
+  routes.set(SET, () => Promise.reject(new Error('fetch failed')));
+  await openDialog();
+  await shown('Loading previous segmentation...');
+  await expect.poll(() => page.getByText('Loading previous segmentation...').query()).toBeNull();
+  routes.set(SET, response);
+  await button(name).click();
+  if (orders.length > 0) await shown('Segmenting image...');
+  else await expect.poll(listLayers).toHaveLength(3);
+  expect(listRequests().filter((request) => request === QUEUE)).toEqual(orders);
+  expect(spies.onOpenCreditsDialog).not.toHaveBeenCalled();
 });
 
 test('once the layers of an order without a response have been seen, the next order creates new ones', async () => {

@@ -42,7 +42,9 @@ function OpenDialog(props: SegmentDialogProps) {
     numLayers: clampLayerCount(model, numLayers),
     onSubmit: () =>
       segmentation.submitSegmentation(props, model, clampLayerCount(model, numLayers), onOpenCreditsDialog),
-    onOpenCreditsDialog,
+    onOpenCreditsDialog: async () => {
+      if (await segmentation.isPaymentNeeded()) onOpenCreditsDialog();
+    },
   };
   return (
     <EditFrame open={open} onOpenChange={onOpenChange} icon={<Scissors />} title={t.title} description={t.description}>

@@ -36,8 +36,11 @@ export type SegmentSetQuery = { readonly setId: string } | { readonly sourceImag
 /** A lost connection is often back by then. */
 const RETRY_DELAY_MS = 1000;
 
+/** With these statuses, the service has no such set. After all others, it may still have one. */
+const MISSING_STATUSES: readonly number[] = [400, 404];
+
 /** Thrown when the service has no such set. */
-class MissingSegmentSet extends Error {}
+export class MissingSegmentSet extends Error {}
 
 /**
  * Rejects with `message` when the service returns no set. Failed requests are repeated once because users who don't see
@@ -64,9 +67,9 @@ async function requestSegmentSet(
     cache: 'no-store',
     expectedNamespace,
   });
-  if (response.status === 404) throw new MissingSegmentSet(message);
+  if (!response.ok && !MISSING_STATUSES.includes(response.status)) throw new Error(message);
   const record = response.ok ? parseSegmentSet(await response.json()) : null;
-  if (!record) throw new Error(message);
+  if (!record) throw new MissingSegmentSet(message);
   return record;
 }
 

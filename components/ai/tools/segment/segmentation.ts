@@ -11,10 +11,17 @@ import { useCreditsStore } from '@/stores/credits';
 import { stepThrough } from '../basic-edit/edit-history';
 import { getSourceKey, orderForImage, type SourceImage } from '../order-for-image';
 import { type LayerHistory, moveSegmentLayer, recordLayers } from './layer-stack';
-import { loadSegmentSet, persistSegmentLayers, type SegmentLayers, type SegmentSetRecord } from './segment-service';
+import {
+  loadSegmentSet,
+  MissingSegmentSet,
+  persistSegmentLayers,
+  type SegmentLayers,
+  type SegmentSetRecord,
+} from './segment-service';
 
 const PATH = '/api/ai/segment-queue';
 const NO_REASON = 'Failed to submit segmentation job';
+const NO_RESULTS = 'Failed to fetch results';
 
 interface SegmentState {
   readonly step: 'config' | 'processing' | 'layers';
@@ -51,6 +58,8 @@ export class Segmentation {
   #running: Promise<readonly RunningJob[]> = Promise.resolve([]);
   /** The ids of the sets whose layers were shown. */
   readonly #seenSetIds = new Set<unknown>();
+  /** Repeats the last request for layers. Set if that has failed: the user may already have paid for them. */
+  #retry: (() => Promise<SegmentSetRecord>) | null = null;
   /** Increases with each request for layers, so that responses to older requests are ignored. */
   #request = 0;
   #isClosed = false;
@@ -88,14 +97,20 @@ export class Segmentation {
 
   /** Restores the newest layers of an image, if it has any. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
-    await this.#restore(async () => {
-      const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, 'There are no layers');
+    const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, NO_RESULTS);
+    const loadNewest = async () => {
       const formerIds = await findFormerImageIds(this.account.expectedNamespace, sourceImageId);
-      const loading = formerIds.reduce((previous, id) => previous.catch(() => load(id)), load(sourceImageId));
-      return loading.catch((error) => {
-        console.debug('No existing segmentation set found for source image:', error);
-        return null;
-      });
+      const loadIfMissing = (error: unknown, id: string) => {
+        if (error instanceof MissingSegmentSet) return load(id);
+        throw error;
+      };
+      return formerIds.reduce(
+        (previous, id) => previous.catch((error) => loadIfMissing(error, id)),
+        load(sourceImageId),
+      );
+    };
+    await this.#restore(loadNewest).catch((error) => {
+      console.debug('No existing segmentation set found for source image:', error);
     });
   }
 
@@ -109,6 +124,26 @@ export class Segmentation {
     }
   }
 
+  /**
+   * Must be called before the user spends anything. If earlier layers couldn't be loaded, this requests them again, and
+   * resolves to false when they appear or still can't be loaded.
+   */
+  async isPaymentNeeded(): Promise<boolean> {
+    if (!this.#retry) return true;
+    const restoring = this.#restore(this.#retry);
+    const request = this.#request;
+    try {
+      await restoring;
+    } catch (error) {
+      if (!(error instanceof MissingSegmentSet)) {
+        const isCurrent = request === this.#request;
+        if (isCurrent) this.store.setState({ error: describeToolError(error, this.#texts, NO_RESULTS) });
+        return false;
+      }
+    }
+    return request === this.#request && this.store.getState().step === 'config';
+  }
+
   async submitSegmentation(
     source: SourceImage,
     model: AiSegmentationModel,
@@ -120,9 +155,11 @@ export class Segmentation {
     if (!sourceImageUrl && !sourceImageId && !sourceImageR2Key) {
       return this.store.setState({ error: 'No source image provided' });
     }
-    const request = this.#startRequest();
-    this.store.setState({ isSubmitting: true, isHistoryLoading: false, error: null });
+    this.store.setState({ isSubmitting: true, error: null });
     try {
+      if (!(await this.isPaymentNeeded())) return;
+      const request = this.#startRequest();
+      this.store.setState({ isHistoryLoading: false });
       const choice = { numLayers, model: model.id };
       const { job } = await orderForImage(this.#jobs, {
         path: PATH,
@@ -185,13 +222,14 @@ export class Segmentation {
     return this.#request;
   }
 
-  /** Resolves to null when there is no set, or when a newer request has taken over. */
-  async #restore(load: () => Promise<SegmentSetRecord | null>): Promise<SegmentSetRecord | null> {
+  /** Resolves to null when a newer request has taken over. */
+  async #restore(load: () => Promise<SegmentSetRecord>): Promise<SegmentSetRecord | null> {
     const request = this.#startRequest();
     this.store.setState({ isHistoryLoading: true });
     try {
       const record = await load();
-      if (request !== this.#request || !record) return null;
+      if (request !== this.#request) return null;
+      this.#retry = null;
       const { id, status, predictionId, jobId, numLayers } = record.set;
       if (status === 'completed') this.#showLayers(record);
       if (status === 'pending' || status === 'processing') {
@@ -199,6 +237,9 @@ export class Segmentation {
         if (predictionId && jobId) this.#follow(predictionId, jobId);
       }
       return record;
+    } catch (error) {
+      if (request === this.#request) this.#retry = error instanceof MissingSegmentSet ? null : load;
+      throw error;
     } finally {
       if (request === this.#request) this.store.setState({ isHistoryLoading: false });
     }
@@ -253,13 +294,15 @@ export class Segmentation {
     const request = this.#startRequest();
     const { setId } = this.store.getState();
     if (!setId) return;
+    const load = () => loadSegmentSet({ setId }, this.account, 'Failed to fetch completed set');
     try {
-      const record = await loadSegmentSet({ setId }, this.account, 'Failed to fetch completed set');
+      const record = await load();
       if (request !== this.#request || this.#showLayers(record)) return;
       this.store.setState({ step: 'config', error: 'No layers returned from segmentation' });
     } catch (error) {
       if (request !== this.#request) return;
-      this.store.setState({ step: 'config', error: describeToolError(error, this.#texts, 'Failed to fetch results') });
+      if (!(error instanceof MissingSegmentSet)) this.#retry = load;
+      this.store.setState({ step: 'config', error: describeToolError(error, this.#texts, NO_RESULTS) });
     }
   }
 }
