@@ -1,3 +1,4 @@
+import { captureAccount } from '@/client/account/account-scope';
 import { startBrowserSignIn } from '@/client/account/browser-sign-in';
 import {
   type AiJobImage,
@@ -5,11 +6,11 @@ import {
   prepareCurrentMaterialForAiJob,
   prepareDesktopMaterialForAiJob,
 } from '@/client/materials/cloud-images';
+import { MATERIAL_STORED_EVENT } from '@/client/materials/material-events';
 import { isPageCovered } from '@/client/page/covered';
 import type { ToolImage } from '@/components/materials';
 import type { UiDictionary } from '@/i18n';
 import { CLOUD_KINDS } from '@/lib/materials/kinds';
-import { isSameData } from '@/lib/utils/data-key';
 import { useCreditsStore } from '@/stores/credits';
 import { useEditorStore } from '@/stores/editor';
 import { getSessionUserId, isSessionLoading } from '@/stores/session';
@@ -22,6 +23,10 @@ const NOTICE_DELAY_MS = 500;
 
 let clicks = 0;
 
+/** The current URLs of images that the account has stored since the page was opened, by their former URLs. */
+const storedUrls = new Map<string | null, string>();
+window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => storedUrls.set(detail.formerUrl, detail.url));
+
 /**
  * Opens the tool's dialog, unless a sign-in or credits are missing. Without `image`, uses the editor's image. An upload
  * may take long: the dialog doesn't open if the user has turned to something else in the meantime.
@@ -29,10 +34,7 @@ let clicks = 0;
 export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: ToolImage): Promise<void> {
   const { needs, uploadErrorTexts, open } = imageTools[id];
   if (needs !== 'nothing' && !requireSignIn()) return;
-  clicks += 1;
-  const wasCovered = isPageCovered(); // by the library, which the user may close while waiting
-  const describeScreen = () => [clicks, wasCovered || isPageCovered(), useEditorStore.getState().currentSourceImageUrl];
-  const screen = describeScreen();
+  const isAwaited = watchUser();
   if (needs === 'credits') {
     await useCreditsStore.getState().fetchBalance();
     const { balance, error } = useCreditsStore.getState();
@@ -40,14 +42,17 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
       toast({ title: t.common.error, description: t.errors.unauthorized, variant: 'destructive' });
       return;
     }
-    if ((balance ?? 0) <= 0) return useUiStore.getState().openDialog('topup');
+    if ((balance ?? 0) <= 0) {
+      if (isAwaited()) useUiStore.getState().openDialog('topup');
+      return;
+    }
   }
   const jobImage = image && toJobImage(image);
   try {
     const ready = uploadErrorTexts
       ? await showUpload(prepareForService(jobImage), t.aiEdit.uploading)
       : (jobImage ?? getCurrentImage());
-    if (ready && isSameData(describeScreen(), screen)) open({ ...ready, editSetId: image?.editSetId || null });
+    if (ready && isAwaited()) open({ ...ready, editSetId: image?.editSetId || null });
   } catch (error) {
     const logged = image ? uploadErrorTexts?.log : uploadErrorTexts?.logOfCurrent;
     console.error(`[Desktop] Failed to prepare ${logged}:`, error);
@@ -57,6 +62,20 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
       variant: 'destructive',
     });
   }
+}
+
+/** Returns a function that tells whether the user is still waiting for the tool. */
+function watchUser(): () => boolean {
+  clicks += 1;
+  const click = clicks;
+  const account = captureAccount();
+  const wasCovered = isPageCovered(); // by the library, which the user may close while waiting
+  const { currentSourceImageUrl: url } = useEditorStore.getState();
+  return () => {
+    const { currentSourceImageUrl: shown } = useEditorStore.getState();
+    const isSameImage = shown === url || shown === storedUrls.get(url);
+    return account.isCurrent() && click === clicks && isSameImage && (wasCovered || !isPageCovered());
+  };
 }
 
 const prepareForService = (image: AiJobImage | undefined) =>
