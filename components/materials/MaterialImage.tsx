@@ -85,6 +85,7 @@ export function MaterialImage({
   const objectUrl = useDesktopObjectUrl({
     url: requestedUrl,
     side: useThumbnail ? SIDES.thumbnail : SIDES.whole,
+    attempt, // the network may be back before a failure is rendered
     isWanted: needsFetch && attempt.end === null && (isNear || loading === 'eager'),
     shownUrl,
     onFailure: (error) => {

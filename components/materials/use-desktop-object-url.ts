@@ -5,6 +5,8 @@ interface DesktopObjectUrlOptions {
   readonly url: string;
   /** Longer side of a rendered SVG, in pixels. */
   readonly side: number;
+  /** Each new value loads the image again. */
+  readonly attempt: unknown;
   /** Nothing is loaded while this is false. */
   readonly isWanted: boolean;
   /** The object URL on screen. It isn't released, even when another image is requested in the meantime. */
@@ -16,6 +18,7 @@ interface DesktopObjectUrlOptions {
 export function useDesktopObjectUrl({
   url,
   side,
+  attempt,
   isWanted,
   shownUrl,
   onFailure,
@@ -43,7 +46,7 @@ export function useDesktopObjectUrl({
       isCurrent = false;
       setLoaded(null);
     };
-  }, [url, side, isWanted]);
+  }, [url, side, attempt, isWanted]);
 
   useEffect(() => release(owned.current, [shownUrl, objectUrl]), [shownUrl, objectUrl]);
   useEffect(() => {
