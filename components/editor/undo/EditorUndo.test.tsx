@@ -9,7 +9,8 @@ import { Dialog, DialogContent, DialogTitle, Popover, PopoverContent, PopoverTri
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleMaterial } from '@/desktop/bridge/testing/samples.page';
 import type { DesktopMaterial } from '@/desktop/shared/materials';
-import { isCloudSyncAllowed, writePrivacyFlags } from '@/lib/preferences/privacy-flags';
+import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
+import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
 import { paintImage } from '@/lib/testing/test-images';
 import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
@@ -243,7 +244,7 @@ test.each([
   expect(uploads).not.toHaveBeenCalled();
 
   choice = 'true';
-  writePrivacyFlags({ cloudSyncEnabled: true });
+  await savePrivacyChoices({ cloudSyncEnabled: true }, true);
   await expect.poll(() => uploads.mock.calls.length).toBe(1);
   const stored = { id: 'up_1', url: '/api/static/image/up_1.png', displayName: 'Moon' };
   uploads.mockImplementation(() => Response.json({ cloudSynced: true, image: { ...stored, imageUrl: stored.url } }));
