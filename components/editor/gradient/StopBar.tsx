@@ -5,6 +5,7 @@ import type { GradientStop } from '@/lib/generator/processing-options';
 import { writeGradientStops } from '@/lib/generator/scene/layers';
 import { cn } from '@/lib/utils/cn';
 import { hexaToRgba } from '@/lib/utils/color';
+import { endTyping } from '../editable-text';
 import { Swatch } from '../Swatch';
 import type { GradientAreaProps } from './GradientArea';
 import { createStopAt, findWidestGap, readPercent, type Stops, updateStop } from './gradient-stops';
@@ -47,6 +48,7 @@ export function StopBar({ type, stops, onChange, selectedId, onSelect, onDrag }:
 
   const press = (event: PointerEvent, id: string) => {
     if (event.button !== 0) return;
+    endTyping();
     const { clientX, clientY } = event;
     let moving = false;
     const drag = (to: globalThis.PointerEvent) => {
