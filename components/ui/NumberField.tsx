@@ -53,9 +53,11 @@ export function NumberField({
     const direction = event.key === 'ArrowUp' ? 1 : event.key === 'ArrowDown' ? -1 : 0;
     if (direction === 0) return;
     event.preventDefault();
-    setDraft(null);
     const next = applyLimits(value + direction * step * (event.shiftKey ? 10 : 1), rules);
-    if (next !== value) onValueChange(next);
+    if (next === value) return setDraft(null);
+    // Entered as if it were typed, so that the undo key reverts it.
+    event.currentTarget.select();
+    document.execCommand('insertText', false, String(next));
   };
 
   return (
