@@ -279,10 +279,13 @@ test.each([
   await openDialog();
   await shown('Loading previous segmentation...');
   await expect.poll(() => page.getByText('Loading previous segmentation...').query()).toBeNull();
+  await button(name).click();
+  await shown(NO_CONNECTION);
   routes.set(SET, response);
   await button(name).click();
   if (orders.length > 0) await shown('Segmenting image...');
   else await expect.poll(listLayers).toHaveLength(3);
+  expect(page.getByText(NO_CONNECTION).query()).toBeNull();
   expect(listRequests().filter((request) => request === QUEUE)).toEqual(orders);
   expect(spies.onOpenCreditsDialog).not.toHaveBeenCalled();
 });

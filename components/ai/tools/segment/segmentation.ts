@@ -225,7 +225,7 @@ export class Segmentation {
   /** Resolves to null when a newer request has taken over. */
   async #restore(load: () => Promise<SegmentSetRecord>): Promise<SegmentSetRecord | null> {
     const request = this.#startRequest();
-    this.store.setState({ isHistoryLoading: true });
+    this.store.setState({ isHistoryLoading: true, error: null });
     try {
       const record = await load();
       if (request !== this.#request) return null;
