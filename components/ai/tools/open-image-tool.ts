@@ -23,9 +23,11 @@ const NOTICE_DELAY_MS = 500;
 
 let clicks = 0;
 
-/** The current URLs of images that the account has stored since the page was opened, by their former URLs. */
-const storedUrls = new Map<string | null, string>();
-window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => storedUrls.set(detail.formerUrl, detail.url));
+/** The URL of the editor's image at the last click. Changes when the account stores that image. */
+let awaitedUrl: string | null = null;
+window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => {
+  if (detail.formerUrl === awaitedUrl) awaitedUrl = detail.url;
+});
 
 /**
  * Opens the tool's dialog, unless a sign-in or credits are missing. Without `image`, uses the editor's image. An upload
@@ -70,10 +72,9 @@ function watchUser(): () => boolean {
   const click = clicks;
   const account = captureAccount();
   const wasCovered = isPageCovered(); // by the library, which the user may close while waiting
-  const { currentSourceImageUrl: url } = useEditorStore.getState();
+  awaitedUrl = useEditorStore.getState().currentSourceImageUrl;
   return () => {
-    const { currentSourceImageUrl: shown } = useEditorStore.getState();
-    const isSameImage = shown === url || shown === storedUrls.get(url);
+    const isSameImage = useEditorStore.getState().currentSourceImageUrl === awaitedUrl;
     return account.isCurrent() && click === clicks && isSameImage && (wasCovered || !isPageCovered());
   };
 }
