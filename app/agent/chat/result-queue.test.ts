@@ -108,16 +108,21 @@ it.each([
   expect(applyToolCallDelta(args, path, value)).toEqual(expected);
 });
 
-it('finds the unresolved calls of each message', () => {
-  const call = (id: string) => ({ id, name: 'web_search', arguments: {} });
+it('finds the unresolved calls of each message, without free ones that the user has stopped', () => {
+  const call = (id: string, name = 'web_search') => ({ id, name, arguments: {} });
   const createResult = (toolCallId: string) => ({ toolCallId, result: 1 });
+  const paid = call('paid', 'generate_image');
   const messages: readonly AgentMessage[] = [
+    { id: '-2', role: 'assistant', content: '', toolCalls: [call('stopped')] },
+    { id: '-1', role: 'assistant', content: '', toolCalls: [paid] },
+    { id: '0', role: 'user', content: 'Something else' },
     { id: '1', role: 'assistant', content: '', toolCalls: [call('a'), call('b')] },
     { id: '2', role: 'tool', content: '', toolResults: [createResult('x'), createResult('b'), createResult('b')] },
     { id: '3', role: 'assistant', content: '', toolCalls: [call('c')] },
     { id: '4', role: 'tool', content: '', toolResults: [createResult('c')] },
   ];
   expect(collectUnresolvedToolCalls(messages)).toEqual([
+    { toolCalls: [paid], resolvedToolResults: [], unresolvedToolCalls: [paid] },
     { toolCalls: [call('a'), call('b')], resolvedToolResults: [createResult('b')], unresolvedToolCalls: [call('a')] },
   ]);
 });

@@ -1,4 +1,5 @@
 import type { AgentMessage, AgentToolCall, AgentToolResult } from '@/lib/agent/records';
+import { isPaidCall } from './tool-runner';
 
 /** The tool calls of a message, at least one of which has no result. */
 export interface UnresolvedCalls {
@@ -7,15 +8,25 @@ export interface UnresolvedCalls {
   readonly unresolvedToolCalls: readonly AgentToolCall[];
 }
 
+interface CallGroup {
+  readonly toolCalls: readonly AgentToolCall[];
+  readonly results: Map<string, AgentToolResult>;
+}
+
+const hasOpenPaidCall = ({ toolCalls, results }: CallGroup): boolean =>
+  toolCalls.some((call) => isPaidCall(call) && !results.has(call.id));
+
 export function collectUnresolvedToolCalls(messages: readonly AgentMessage[]): readonly UnresolvedCalls[] {
-  const groups: { readonly toolCalls: readonly AgentToolCall[]; readonly results: Map<string, AgentToolResult> }[] = [];
-  const groupByCall = new Map<string, (typeof groups)[number]>();
+  let groups: CallGroup[] = [];
+  const groupByCall = new Map<string, CallGroup>();
   for (const { role, toolCalls = [], toolResults = [] } of messages) {
     if (role === 'assistant' && toolCalls.length > 0) {
       const group = { toolCalls, results: new Map<string, AgentToolResult>() };
       groups.push(group);
       for (const { id } of toolCalls) groupByCall.set(id, group);
     }
+    // Users can't write before the tools have ended or been stopped. Only the results of paid ones may still arrive.
+    if (role === 'user') groups = groups.filter(hasOpenPaidCall);
     if (role !== 'tool') continue;
     for (const { toolCallId, result } of toolResults) {
       const results = groupByCall.get(toolCallId)?.results;
