@@ -1,4 +1,5 @@
 // Adds images to the conversation's material groups. Each group has iterations: the first images, then their edits.
+import { isIconSetImage } from '@/lib/agent/conversation-images';
 import type { AgentMaterialGroup, AgentMaterialImage, AgentMaterialIteration } from '@/lib/agent/records';
 import { useAgentStore } from '@/stores/agent';
 
@@ -59,6 +60,18 @@ export function replaceMaterialGroups(materialGroups: readonly AgentMaterialGrou
   if (iterations) setGroups(materialGroups);
   else setMaterialGroups(materialGroups);
   if (iterations && selectedIterationIndex >= iterations.length) setSelectedIterationIndex(iterations.length - 1);
+}
+
+/** Selects the images that the user's next message is probably about. Icon sets are selected elsewhere. */
+export function selectNewestImages(): void {
+  const { materialGroups, setSelectedGroupIndex, setSelectedIterationIndex } = useAgentStore.getState();
+  const [newest] = materialGroups
+    .flatMap(({ iterations }, group) => iterations.map((entry, iteration) => ({ ...entry, group, iteration })))
+    .filter(({ images }) => !images.every(isIconSetImage))
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+  if (!newest) return;
+  setSelectedGroupIndex(newest.group);
+  setSelectedIterationIndex(newest.iteration);
 }
 
 function selectMaterialIteration({ materialGroupId, iterationIndex }: IterationPlace): void {

@@ -5,6 +5,7 @@ import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import type { RemoteApiRequest } from '@/desktop/shared/remote-api';
 import { TestLanguage } from '@/i18n/testing/TestLanguage';
+import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from '@/stores/agent';
 import { useAgentChatState } from '../chat/chat-state';
 import { ConversationSidebar } from './ConversationSidebar';
@@ -75,6 +76,20 @@ test('a conversation that failed to load can be retried, even after a failed del
   await page.getByRole('button', { name: 'Retry' }).click();
   await expect.poll(() => store().messages.length).toBe(1);
   expect(store().error).toBeNull();
+});
+
+test('opening a conversation selects its newest images, but no icon set', async () => {
+  const { host } = await open();
+  const iconSet = { version: 1, name: 'Camp', icons: ['tent'], appearance: 'monochrome' } as const;
+  const generationMeta = { userDescription: '', usage: null, subUsage: null, styles: [], iconSet };
+  const materialGroups = [
+    sampleGroup([sampleImage('old')], { createdAt: '2026-12-01' }),
+    sampleGroup([sampleImage('new')], { createdAt: '2026-12-02' }),
+    sampleGroup([{ ...sampleImage('set'), generationMeta }], { createdAt: '2026-12-03' }),
+  ];
+  host.respond('api.request', sampleResponse({ materialGroups }));
+  await row('Lamp').click();
+  await expect.poll(() => store().selectedGroupIndex).toBe(1);
 });
 
 test('a malformed tool call in a stored message is repaired', async () => {

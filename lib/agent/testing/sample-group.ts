@@ -15,13 +15,13 @@ export function sampleGroup(
   images: readonly AgentMaterialImage[],
   given: Partial<AgentMaterialGroup> = {},
 ): AgentMaterialGroup {
-  const { id = 'group' } = given;
+  const { id = 'group', createdAt = '' } = given;
   const iteration = {
     id: `${id}-0`,
     groupId: id,
     iterationIndex: 0,
     editPrompt: null,
-    createdAt: '',
+    createdAt,
     images: images.map((image, gridPosition) => ({ ...image, gridPosition })),
   };
   return {
@@ -30,7 +30,7 @@ export function sampleGroup(
     groupIndex: 0,
     prompt: '',
     model: '',
-    createdAt: '',
+    createdAt,
     iterations: [iteration],
     ...given,
   };
