@@ -5,6 +5,7 @@ import { chooseFiles } from '@/lib/generator/project-file/pickers';
 import { toMaterialUrl } from '@/lib/materials/material-url';
 import { useGeneratorStore } from '@/stores/generator';
 import { type AccountScope, captureAccount } from '../account/account-scope';
+import { getServiceImageId } from '../materials/fetch-image';
 import { importEach } from '../materials/import-each';
 import { importFileToDesktopMaterial } from '../materials/import-material';
 import { type DeletedMaterial, type StoredMaterial, triggerRecentMaterialsUpdate } from '../materials/material-events';
@@ -89,11 +90,11 @@ export async function replaceStoredReference({ formerUrl, url }: StoredMaterial)
   ]);
 }
 
-/** Removes a deleted image from the references, by the URL of its card or of its copy on this device. */
+/** Removes a deleted image from the references, whether they name the service's image or its copy on this device. */
 export function removeDeletedReference({ id, localId = id }: DeletedMaterial): void {
   const { results, selectedReferences, setSelectedReferences } = useGeneratorStore.getState();
   if (selectedReferences.length === 0) return;
   const cards = results.filter((card) => hasId(card, id) || hasId(card, localId));
   const urls = new Set([toMaterialUrl(localId), ...cards.map(({ url }) => url)]);
-  setSelectedReferences((references) => references.filter((url) => !urls.has(url)));
+  setSelectedReferences((references) => references.filter((url) => !urls.has(url) && getServiceImageId(url) !== id));
 }
