@@ -6,6 +6,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import { fetchJsonWithChecksum } from '@/desktop/bridge/fetch-json-with-checksum.page';
 import { toUserNamespace } from '@/desktop/shared/status';
 import { DELETED_ICON_SET } from '@/desktop/shared/sync';
+import { deleteDownload } from '../materials/delete-material';
 import { getIconSetCollectionId, type IconSetSheet } from './sheets';
 
 const KEY_PREFIX = 'glimbra:iconset-deleted:v1:';
@@ -62,4 +63,5 @@ export async function deleteSheetInCloud(id: string, userId: string | null, sign
   });
   // Another device may have deleted it already.
   if (!ok && status !== 404) throw new Error(`HTTP ${status}`);
+  await deleteDownload(id, 'ai');
 }

@@ -3,6 +3,7 @@ import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
 import { paintImage } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
+import { deleteSheetInCloud } from '../iconset/deleted-sets';
 import { addPendingUpload, getPendingUploads, hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
@@ -92,9 +93,10 @@ test.each([
   vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(null, { status }));
   await clearPageDatabases();
-  await saveAIImageBlob('cloud_1', new Blob(['copy']), 'ada');
+  for (const id of ['cloud_1', 'sheet_1']) await saveAIImageBlob(id, new Blob(['copy']), 'ada');
   expect(await deleteMaterial('cloud_1', 'ai')).toBe(isDeleted);
-  expect(await hasLocalBlob('cloud_1')).toBe(!isDeleted);
+  await deleteSheetInCloud('sheet_1', 'ada').catch(() => {});
+  expect([await hasLocalBlob('cloud_1'), await hasLocalBlob('sheet_1')]).toEqual([!isDeleted, !isDeleted]);
 });
 
 test('without a host, deleting an image cancels its pending upload', async () => {
