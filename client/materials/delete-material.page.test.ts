@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
+import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { paintImage } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
 import { deleteSheetInCloud } from '../iconset/deleted-sets';
+import { addHistoryEntry, getHistoryEntries } from '../page-db/history-db';
 import { addPendingUpload, getPendingUploads, hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
@@ -99,7 +101,17 @@ test.each([
   expect([await hasLocalBlob('cloud_1'), await hasLocalBlob('sheet_1')]).toEqual([!isDeleted, !isDeleted]);
 });
 
-test('without a host, deleting an image cancels its pending upload', async () => {
+const SAMPLE_EXPORT = {
+  timestamp: 1,
+  imageName: 'Rocket',
+  imagePreview: '',
+  selectedPresets: ['ios'],
+  processingOptions: createDefaultProcessingOptions(),
+  generatedIconsCount: 15,
+  aiGeneratedImageId: null,
+};
+
+test('without a host, deleting an image also deletes its exports, and cancels its pending upload', async () => {
   vi.spyOn(console, 'log').mockReturnValue();
   await clearPageDatabases();
   useSessionStore.getState().reset();
@@ -109,6 +121,8 @@ test('without a host, deleting an image cancels its pending upload', async () =>
   const { id } = await importFileInPage(file);
   await addPendingUpload(file, null, 'No network');
   await addPendingUpload(new File(['other'], 'other.png'), null, 'No network');
+  for (const sourceImageId of [id, 'other']) await addHistoryEntry({ ...SAMPLE_EXPORT, sourceImageId });
   expect(await deleteMaterial(id, 'uploaded')).toBe(true);
   expect((await getPendingUploads()).map(({ filename }) => filename)).toEqual(['other.png']);
+  expect((await getHistoryEntries()).map(({ sourceImageId }) => sourceImageId)).toEqual(['other']);
 });

@@ -145,6 +145,18 @@ export async function deleteHistoryEntry(id: number): Promise<void> {
   if (hasIndexedDb()) await historyStore.delete(STORE, id);
 }
 
+/** Deletes the exports made from these images. */
+export async function deleteHistoryOfImages(ids: ReadonlySet<string | null>): Promise<void> {
+  if (!hasIndexedDb()) return;
+  await historyStore.transaction(STORE, 'readwrite', async (tx) => {
+    let cursor = await tx.objectStore(STORE).openCursor();
+    for (; cursor; cursor = await cursor.continue()) {
+      const { sourceImageId, aiGeneratedImageId } = cursor.value;
+      if (ids.has(sourceImageId) || ids.has(aiGeneratedImageId)) await cursor.delete();
+    }
+  });
+}
+
 /** Entries without an owner count as the guest's. */
 export async function clearAllHistory(userId?: UserId): Promise<void> {
   if (!hasIndexedDb()) return;
