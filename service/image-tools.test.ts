@@ -6,12 +6,11 @@ const context = await openSignedInService();
 
 const finish = (job: Readonly<Record<string, unknown>>) => finishJob(context.client, job);
 
-async function uploadTemporary(): Promise<string> {
-  const png = await sharp({ create: { width: 64, height: 48, channels: 3, background: '#c33' } })
-    .png()
-    .toBuffer();
+const drawRed = () => sharp({ create: { width: 64, height: 48, channels: 3, background: '#c33' } });
+
+async function uploadTemporary(bytes: Buffer): Promise<string> {
   const form = new FormData();
-  form.append('file', new File([new Uint8Array(png)], 'red.png'));
+  form.append('file', new File([new Uint8Array(bytes)], 'red.png'));
   form.append('temporary', 'true');
   return String((await context.client.post('/api/upload', form)).body.r2Key);
 }
@@ -38,7 +37,7 @@ test('edits of an image form a set that starts with the original', async () => {
 });
 
 test('an image that exists only on the device can be edited, upscaled and segmented by its local id', async () => {
-  const key = await uploadTemporary();
+  const key = await uploadTemporary(await drawRed().png().toBuffer());
   const source = { sourceImageId: 'mat_1', sourceImageR2Key: key };
   const edit = { prompt: 'In blue', referenceImageR2Key: key, sourceImageId: 'mat_1' };
   const { body: edited } = await context.client.post('/api/ai/edit-queue', edit);
@@ -62,6 +61,18 @@ test('an image that exists only on the device can be edited, upscaled and segmen
   const { body: layers } = await context.client.get('/api/ai/segment-set?sourceImageId=mat_1');
   expect(layers.set).toMatchObject({ id: segmented.setId, status: 'completed', numLayers: 3 });
   expect(layers.layers).toMatchObject([{ displayOrder: 0 }, { displayOrder: 1 }, { displayOrder: 2 }]);
+});
+
+test('photos are edited upright, and small SVGs with enough pixels for an icon', async () => {
+  const measureEdit = async (bytes: Buffer) => {
+    const order = { prompt: 'In blue', referenceImageR2Key: await uploadTemporary(bytes) };
+    const { url } = await finish((await context.client.post('/api/ai/edit-queue', order)).body);
+    return sharp(await (await context.client.fetch('GET', url)).arrayBuffer()).metadata();
+  };
+  const photo = await drawRed().jpeg().withMetadata({ orientation: 6 }).toBuffer();
+  expect(await measureEdit(photo)).toMatchObject({ width: 48, height: 64 });
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24"><path d="M0 0h24v24z"/></svg>';
+  expect(await measureEdit(Buffer.from(svg))).toMatchObject({ width: 1024, height: 1024 });
 });
 
 test('layers can be reordered, hidden and composited', async () => {

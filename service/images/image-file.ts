@@ -1,4 +1,4 @@
-import sharp from 'sharp';
+import sharp, { type Sharp } from 'sharp';
 
 export interface ImageFile {
   readonly bytes: Buffer;
@@ -23,7 +23,17 @@ export async function readImageFile(bytes: Buffer): Promise<ImageFile | null> {
     .catch(() => null);
   const mimeType = details?.format && MIME_TYPES[details.format];
   if (!details || !mimeType) return null;
-  return { bytes, mimeType, width: details.width, height: details.pageHeight ?? details.height };
+  const { width, height } = details.autoOrient;
+  return { bytes, mimeType, width, height: details.pageHeight ?? height };
+}
+
+/** In pixels, enough for an icon. Many SVGs specify a size of 24. */
+const VECTOR_SIDE = 1024;
+
+/** Decodes the image as pages show it: photos upright, and small SVGs sharp. */
+export function decodeImage({ bytes, mimeType, width, height }: ImageFile): Sharp {
+  const scale = mimeType === 'image/svg+xml' ? Math.max(1, VECTOR_SIDE / Math.max(width, height)) : 1;
+  return sharp(bytes, { autoOrient: true, density: 72 * scale, limitInputPixels: false });
 }
 
 export async function drawSvg(svg: string): Promise<ImageFile> {

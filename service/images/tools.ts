@@ -1,7 +1,7 @@
 // Simulates the AI image tools with simple image processing, such that each result shows what was ordered.
 import sharp, { type Sharp } from 'sharp';
 import { hashText } from './icons';
-import type { ImageFile } from './image-file';
+import { decodeImage, type ImageFile } from './image-file';
 
 async function toPngFile(image: Sharp): Promise<ImageFile> {
   const { data, info } = await image.png({ compressionLevel: 4 }).toBuffer({ resolveWithObject: true });
@@ -9,17 +9,19 @@ async function toPngFile(image: Sharp): Promise<ImageFile> {
 }
 
 /** Shifts the hue by an angle that depends on the prompt. */
-export const drawEdit = ({ bytes }: ImageFile, prompt: string): Promise<ImageFile> =>
-  toPngFile(sharp(bytes).modulate({ hue: 40 + (hashText(prompt) % 280) }));
+export const drawEdit = (source: ImageFile, prompt: string): Promise<ImageFile> =>
+  toPngFile(decodeImage(source).modulate({ hue: 40 + (hashText(prompt) % 280) }));
 
-export const drawUpscale = ({ bytes, width, height }: ImageFile, factor: number): Promise<ImageFile> =>
-  toPngFile(sharp(bytes).resize(Math.round(width * factor), Math.round(height * factor), { fit: 'fill' }));
+export const drawUpscale = (source: ImageFile, factor: number): Promise<ImageFile> =>
+  toPngFile(
+    decodeImage(source).resize(Math.round(source.width * factor), Math.round(source.height * factor), { fit: 'fill' }),
+  );
 
 const VECTOR_SIDE = 48;
 
 /** Draws each horizontal run of one colour as a rectangle. */
-export async function drawVectorization({ bytes }: ImageFile): Promise<ImageFile> {
-  const pixels = await sharp(bytes)
+export async function drawVectorization(source: ImageFile): Promise<ImageFile> {
+  const pixels = await decodeImage(source)
     .resize(VECTOR_SIDE, VECTOR_SIDE, { fit: 'contain', background: '#0000' })
     .ensureAlpha()
     .raw()
@@ -43,8 +45,8 @@ export async function drawVectorization({ bytes }: ImageFile): Promise<ImageFile
 const LEVELS = 2551;
 
 /** Splits the image into layers by brightness, from dark to bright. All layers together give the original image. */
-export async function drawLayers({ bytes }: ImageFile, count: number): Promise<ImageFile[]> {
-  const { data, info } = await sharp(bytes)
+export async function drawLayers(source: ImageFile, count: number): Promise<ImageFile[]> {
+  const { data, info } = await decodeImage(source)
     .ensureAlpha()
     .toColourspace('srgb')
     .raw()

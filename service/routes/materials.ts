@@ -1,6 +1,5 @@
 // Uploads and AI images: uploading, listing, renaming, deleting and serving them.
-import sharp from 'sharp';
-import { readImageFile } from '../images/image-file';
+import { decodeImage, readImageFile } from '../images/image-file';
 import { OK, Reply, readFields, readForm, type SentForm, type SignedInCall } from '../server/call';
 import { badRequest, notFound, Refusal } from '../server/refusal';
 import { type Route, signedIn } from '../server/routes';
@@ -171,11 +170,8 @@ async function sendImage({ account, params, query }: SignedInCall): Promise<Repl
   const { bytes, mimeType } = image.file;
   const isThumbnail = query.optionalText('thumb') === '1' && mimeType !== 'image/svg+xml';
   const resizing = { width: THUMBNAIL_SIDE, height: THUMBNAIL_SIDE, fit: 'inside', withoutEnlargement: true } as const;
-  return new Reply(
-    isThumbnail ? await sharp(bytes, { limitInputPixels: false }).resize(resizing).png().toBuffer() : bytes,
-    {
-      'Content-Type': isThumbnail ? 'image/png' : mimeType,
-      'Cache-Control': 'private, max-age=31536000, immutable',
-    },
-  );
+  return new Reply(isThumbnail ? await decodeImage(image.file).resize(resizing).png().toBuffer() : bytes, {
+    'Content-Type': isThumbnail ? 'image/png' : mimeType,
+    'Cache-Control': 'private, max-age=31536000, immutable',
+  });
 }
