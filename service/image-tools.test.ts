@@ -113,6 +113,19 @@ test('layers can be reordered, hidden and composited', async () => {
   expect((await context.client.get('/api/ai/results?limit=1')).body.results).toMatchObject([{ id: composite.imageId }]);
 });
 
+test('the shapes of a transparent image end up in different layers', async () => {
+  const svg =
+    '<svg xmlns="http://www.w3.org/2000/svg" width="64" height="64"><path fill="red" d="M0 0h9v9z"/><path fill="blue" d="M40 40h9v9z"/></svg>';
+  const order = { sourceImageR2Key: await uploadTemporary(Buffer.from(svg)), numLayers: 2 };
+  const { body } = await context.client.post('/api/ai/segment-queue', order);
+  await finish(body);
+  const { layers } = (await context.client.get(`/api/ai/segment-set?setId=${body.setId}`)).body;
+  for (const { imageUrl } of layers as { imageUrl: string }[]) {
+    const layer = sharp(await (await context.client.fetch('GET', imageUrl)).arrayBuffer());
+    expect((await layer.stats()).channels[3]?.max).toBe(255);
+  }
+});
+
 test('a vectorized image is an SVG under `ai-vectorized`', async () => {
   const { url } = await finish(
     (await context.client.post('/api/ai/vectorize-queue', { sourceImageId: 'ai_pro_1' })).body,

@@ -52,7 +52,8 @@ export async function drawLayers(source: ImageFile, count: number): Promise<Imag
     .raw()
     .toBuffer({ resolveWithObject: true });
   const pixels = new Uint32Array(data.buffer, data.byteOffset, data.length / 4);
-  const bands = divideLevels(pixels, count);
+  const isVisible = (pixel: number) => pixel >>> 24 > 0;
+  const bands = divideLevels(pixels.filter(isVisible), count);
   const layers = Array.from({ length: count }, () => new Uint32Array(pixels.length));
   for (let index = 0; index < pixels.length; index++) {
     const pixel = pixels[index] ?? 0;
