@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { dropOpenWork } from '@/client/account/drop-open-work';
+import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
 import type { IconGeneratorProps } from '@/components/editor';
 import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
@@ -157,6 +158,18 @@ test('a revoked device leads back to the sign-in screen, with an explanation', a
   await shows('This device was removed.');
   await shows(GUEST_BUTTON);
   expect(useSessionStore.getState().session).toBeNull();
+});
+
+test('the cloud sync starts again when the connection returns, except for guests', async () => {
+  const startSync = vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+  const host = await start({ 'app.getStatus': sampleStatus({ userId: 'ada' }) });
+  await shows('app-icon editor of ada with 0 images');
+  window.dispatchEvent(new Event('online'));
+  expect(startSync).toHaveBeenCalledOnce();
+  host.send('app.onStatusUpdated', sampleStatus());
+  await shows('app-icon editor of a guest with 0 images');
+  window.dispatchEvent(new Event('online'));
+  expect(startSync).toHaveBeenCalledOnce();
 });
 
 test("a sign-out that has closed the agent's page is explained once, on the sign-in screen", async () => {

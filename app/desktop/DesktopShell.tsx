@@ -18,11 +18,11 @@ import { restoreFromPreviousPage, useDialogFromUrl } from './continue-from-agent
 import { DesktopPaymentReturnHandler } from './DesktopPaymentReturnHandler';
 import {
   useAuthRevocation,
+  useAutomaticSync,
   useDesktopDocument,
   usePageSession,
   useSavedSignOutNotice,
   useSignInPrewarm,
-  useStartupSync,
 } from './shell-services';
 import { signalDesktopStartupReady } from './startup-screen';
 import { useDesktopSessionRestore } from './use-desktop-session-restore';
@@ -54,7 +54,7 @@ export function DesktopShell({ initialPresets, suppressInitialLoadingScreen = fa
   const [isAboutOpen, setIsAboutOpen] = useState(false);
   useDesktopDocument();
   useSignInPrewarm(status);
-  useStartupSync(status);
+  useAutomaticSync(status);
   useAuthRevocation();
   useSavedSignOutNotice();
 

@@ -2,6 +2,7 @@
 import { useEffect, useLayoutEffect, useMemo } from 'react';
 import { saveForNextPage, takeFromPreviousPage } from '@/client/page/next-page';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
+import { syncInBackground } from '@/client/sync/sync-in-background';
 import { desktopStatusToSession } from '@/components/account';
 import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { AuthRevokedNotice, DesktopStatus } from '@/desktop/shared/status';
@@ -41,11 +42,15 @@ export function useSignInPrewarm(status: DesktopStatus | null): void {
   }, [status]);
 }
 
-export function useStartupSync(status: DesktopStatus | null): void {
+/** Syncs after each sign-in and whenever the connection returns: by then, the sync may have stopped retrying. */
+export function useAutomaticSync(status: DesktopStatus | null): void {
   const isSignedIn = status?.auth.mode === 'signed-in';
   const userId = status?.auth.user?.id;
   useEffect(() => {
-    if (isSignedIn) desktopCloudSyncManager.startStartupSync(userId || 'signed-in');
+    if (!isSignedIn) return;
+    desktopCloudSyncManager.startStartupSync(userId || 'signed-in');
+    window.addEventListener('online', syncInBackground);
+    return () => window.removeEventListener('online', syncInBackground);
   }, [isSignedIn, userId]);
 }
 
