@@ -14,6 +14,7 @@ export * from './HoverCard';
 export * from './Icon';
 export * from './IconButton';
 export * from './Input';
+export * from './keep-painted';
 export * from './Label';
 export * from './Logo';
 export * from './layers';

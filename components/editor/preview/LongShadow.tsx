@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
+import { keepPainted } from '@/components/ui';
 import type { ProcessingOptions } from '@/lib/generator/processing-options';
 import { writeIconTransform } from '@/lib/generator/scene/icon-transform';
 import { paintLongShadow } from '@/lib/generator/scene/long-shadow-image';
@@ -19,8 +20,11 @@ export function LongShadow({ image, options, density }: LongShadowProps) {
   const pixels = STAGE_SIDE * (density > 1 ? 2 : 1);
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
-    context?.clearRect(0, 0, pixels, pixels);
-    if (context) paintLongShadow(context, image, options, MIN_CANVAS_SIDE);
+    if (!context) return;
+    return keepPainted(context.canvas, () => {
+      context.clearRect(0, 0, pixels, pixels);
+      paintLongShadow(context, image, options, MIN_CANVAS_SIDE);
+    });
   }, [image, pixels, ...listParts(options)]);
   return <canvas ref={canvas} width={pixels} height={pixels} className="size-full" />;
 }

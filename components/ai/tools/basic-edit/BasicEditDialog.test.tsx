@@ -140,6 +140,15 @@ test('saving in crop mode ignores a crop that was not applied', async () => {
   expect([saved.width, saved.at(1, 1)[0], saved.at(120, 20)[0]]).toEqual([400, 253, 253]);
 });
 
+test('the image is painted again after the graphics driver was reset', async () => {
+  await open();
+  const [canvas] = getCanvases();
+  canvas?.getContext('2d')?.reset();
+  expect(shownAt(20, 20)).toEqual(clear);
+  canvas?.dispatchEvent(new Event('contextrestored'));
+  expect([shownAt(20, 20), shownAt(220, 20)]).toEqual([red, blue]);
+});
+
 test('the crop box can be moved and resized with the keyboard', async () => {
   await open();
   await button('Crop').click();

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
-import { type AreaSize, Spinner, useClientSize } from '@/components/ui';
+import { type AreaSize, keepPainted, Spinner, useClientSize } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { applyBasicAdjustments, isAdjusted } from '@/lib/image-tools/adjustments';
 import { Overview } from '@/lib/image-tools/overview';
@@ -53,17 +53,19 @@ function AdjustedImage({ edit, size }: { readonly edit: ImageEdit; readonly size
   useLayoutEffect(() => {
     const context = canvas.current?.getContext('2d');
     if (!context || !image) return;
-    const plain = overview.draw(image, side);
-    const { width, height } = plain;
-    if (context.canvas.width !== width || context.canvas.height !== height) {
-      context.canvas.width = width;
-      context.canvas.height = height;
-      adjusted.current = null;
-    }
-    if (!isAdjusted(adjustments)) return context.putImageData(plain, 0, 0);
-    adjusted.current ??= new ImageData(width, height);
-    applyBasicAdjustments(plain.data, adjustments, adjusted.current.data);
-    context.putImageData(adjusted.current, 0, 0);
+    return keepPainted(context.canvas, () => {
+      const plain = overview.draw(image, side);
+      const { width, height } = plain;
+      if (context.canvas.width !== width || context.canvas.height !== height) {
+        context.canvas.width = width;
+        context.canvas.height = height;
+        adjusted.current = null;
+      }
+      if (!isAdjusted(adjustments)) return context.putImageData(plain, 0, 0);
+      adjusted.current ??= new ImageData(width, height);
+      applyBasicAdjustments(plain.data, adjustments, adjusted.current.data);
+      context.putImageData(adjusted.current, 0, 0);
+    });
   }, [overview, image, adjustments, side]);
 
   return <canvas ref={canvas} className="size-full" />;

@@ -9,7 +9,7 @@ import {
   useState,
 } from 'react';
 import { useStore } from 'zustand';
-import { type AreaSize, usePointerDrag } from '@/components/ui';
+import { type AreaSize, keepPainted, usePointerDrag } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import type { Point } from '@/lib/image-tools/magic-eraser';
 import { type BasicEditCropBox, type CropHandle, dragCropBox, getCropCursor, hitTestCropHandle } from './crop-box';
@@ -189,13 +189,15 @@ function Overlay({
   useLayoutEffect(() => {
     const context = ref.current?.getContext('2d');
     if (!context) return;
-    const density = devicePixelRatio;
-    // Setting the size also clears the canvas.
-    context.canvas.width = Math.round(width * density);
-    context.canvas.height = Math.round(height * density);
-    context.scale(density, density);
-    context.translate(OVERLAP, OVERLAP);
-    draw(context);
+    return keepPainted(context.canvas, () => {
+      const density = devicePixelRatio;
+      // Setting the size also clears the canvas.
+      context.canvas.width = Math.round(width * density);
+      context.canvas.height = Math.round(height * density);
+      context.scale(density, density);
+      context.translate(OVERLAP, OVERLAP);
+      draw(context);
+    });
   });
   return (
     <canvas

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import type { AreaSize } from '@/components/ui';
+import { type AreaSize, keepPainted } from '@/components/ui';
 import { drawImages, type LayerImages } from './composite';
 import type { Segmentation } from './segmentation';
 
@@ -38,9 +38,10 @@ export function useComposite(
         if (isNewest) setComposite((last) => ({ ...last, isRendering: false }));
       }
     };
-    void draw();
+    const stopPainting = canvas.current && keepPainted(canvas.current, draw);
     return () => {
       isNewest = false;
+      stopPainting?.();
     };
   }, [layers, layerImages, canvas]);
 

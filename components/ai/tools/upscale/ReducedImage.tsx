@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { loadImage } from '@/client/materials/fetch-image';
 import { MaterialImage } from '@/components/materials';
-import { type AreaSize, Skeleton } from '@/components/ui';
+import { type AreaSize, keepPainted, Skeleton } from '@/components/ui';
 
 /** The longer side in pixels, enough for the frame on a high-density screen. */
 const SIDE = 1000;
@@ -37,9 +37,11 @@ export function ReducedImage({ src, alt, size }: ReducedImageProps) {
       bitmap.close();
     };
     // Some images, such as SVGs, can only be shown by an image element.
-    draw().catch(() => isCurrent && setFailedSrc(src));
+    const tryDrawing = () => draw().catch(() => isCurrent && setFailedSrc(src));
+    const stopPainting = canvas.current && keepPainted(canvas.current, tryDrawing);
     return () => {
       isCurrent = false;
+      stopPainting?.();
     };
   }, [src, isWide]);
 
