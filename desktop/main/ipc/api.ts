@@ -1,15 +1,21 @@
 // Requests to the remote service, and the socket on which it reports AI jobs.
 import type { ShellWindow } from '@/desktop/shell/types';
+import { isNewWorkRequest } from '@/lib/operations/admission';
 import type { HostBridge } from '../bridge-handlers';
 import { DesktopAgentStreams } from '../remote-api/agent-streams';
 import type { DesktopIpcOptions } from './options';
 
 const DEFAULT_TAB_ID = 'desktop';
 
-export function registerApiHandlers(bridge: HostBridge, { remoteApi, aiJobWebSocket }: DesktopIpcOptions): void {
+export function registerApiHandlers(bridge: HostBridge, options: DesktopIpcOptions): void {
+  const { remoteApi, aiJobWebSocket, keepHiddenWindow } = options;
   const streams = new DesktopAgentStreams(remoteApi);
   const endStreamsWithPage = watchStreamOwners(streams);
-  bridge.handle('desktop:api:request', (request) => remoteApi.request(request));
+  bridge.handle('desktop:api:request', (request) => {
+    // The page may be making an icon set, and still has to order its further sheets.
+    if (isNewWorkRequest(request.url, request.method ?? 'GET')) keepHiddenWindow();
+    return remoteApi.request(request);
+  });
   bridge.handle('desktop:api:stream-open', ({ id, request }, { page, window }) => {
     endStreamsWithPage(window);
     return streams.open(page.id, id, request);

@@ -58,6 +58,7 @@ beforeEach(async () => {
     updateService: new DesktopUpdateService({ app: shell.app, store, getMainWindow, installation: null }),
     modelManager,
     aiJobWebSocket,
+    keepHiddenWindow: () => {},
     takeOverEditorSnapshot: () => null,
     noteUnsavedWork: () => {},
     consumePendingAboutOpenRequest: () => true,

@@ -31,6 +31,8 @@ export interface DesktopIpcOptions {
   readonly updateService: DesktopUpdateService;
   readonly modelManager: DesktopModelManager;
   readonly aiJobWebSocket: DesktopAIJobWebSocket;
+  /** Restarts the time after which a hidden main window counts as unused. */
+  readonly keepHiddenWindow: () => void;
   readonly takeOverEditorSnapshot: () => DesktopEditorSnapshot | null;
   readonly noteUnsavedWork: (isUnsaved: boolean, owner?: StorageNamespace) => void;
   readonly consumePendingAboutOpenRequest: () => boolean;
