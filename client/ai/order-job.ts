@@ -8,7 +8,7 @@ import { isRecord } from '@/lib/utils/records';
 import { useCreditsStore } from '@/stores/credits';
 import { onSessionUserLeave } from '@/stores/session';
 import type { AccountScope } from '../account/account-scope';
-import { findFormerImageIds, getOrderImageName } from '../page/image-names';
+import { findOtherImageIds, getOrderImageName } from '../page/image-names';
 import { showJobFailure } from './failed-jobs';
 import type { AiJobUpdate, PredictionRegistration } from './job-updates';
 import { isOrderLost } from './lost-generations';
@@ -174,8 +174,8 @@ async function findAndFollow(
   { path, source, account, onEnd, onWait }: JobTakeover,
 ): Promise<readonly RunningJob[]> {
   const sentBefore = [...inFlightOrders]; // later orders may themselves wait for this search
-  const formerIds = await findFormerImageIds(account.expectedNamespace, source);
-  const names = [source, await resolveImageName(source, account), ...formerIds];
+  const otherIds = await findOtherImageIds(account.expectedNamespace, source);
+  const names = [source, await resolveImageName(source, account), ...otherIds];
   const isNamed = (name: string) => names.includes(name);
   const awaited: Promise<unknown>[] = [];
   for (const [ordering, order] of sentBefore) {

@@ -4,6 +4,7 @@ import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { StorageNamespace } from '@/desktop/shared/status';
 import { hashText } from '@/lib/utils/hash-text';
 import { isRecord } from '@/lib/utils/records';
+import { findMaterial } from '../materials/find-material';
 import { readNote, writeNote } from './notes';
 
 const NOTE = 'former-image-ids';
@@ -16,12 +17,15 @@ export async function noteFormerImageId(owner: StorageNamespace, id: string, for
   await writeNote(owner, NOTE, JSON.stringify(Object.fromEntries([...others, [id, [...former]]].slice(-MAX_IMAGES))));
 }
 
-/**
- * Oldest first. There are several when the same file was imported again, and none with a host, which waits for the
- * cloud id before it places an order for an image.
- */
-export async function findFormerImageIds(owner: StorageNamespace, id: string): Promise<readonly string[]> {
-  return getDesktopBridge() ? [] : getFormerIds(await readPairs(owner), id);
+/** Finds the other ids by which earlier orders may refer to the image, oldest first. */
+export async function findOtherImageIds(owner: StorageNamespace, id: string): Promise<readonly string[]> {
+  const bridge = getDesktopBridge();
+  if (!bridge) return getFormerIds(await readPairs(owner), id);
+  // While the cloud sync is off, orders contain the image's id on this device.
+  const material = (await findMaterial(id)) ?? (await bridge.sync.getMaterialByRemoteId(id));
+  return [material?.id, material?.remoteId]
+    .filter((other) => typeof other === 'string')
+    .filter((other) => other !== id);
 }
 
 /**
@@ -30,12 +34,13 @@ export async function findFormerImageIds(owner: StorageNamespace, id: string): P
  */
 export async function getOrderImageName(owner: StorageNamespace, source: string): Promise<string> {
   if (source.startsWith('data:')) return hashText(source);
-  const [formerId = source] = await findFormerImageIds(owner, source);
+  const [formerId = source] = getDesktopBridge() ? [] : getFormerIds(await readPairs(owner), source);
   return formerId;
 }
 
 type Pairs = readonly (readonly [string, unknown])[];
 
+/** There are several when the same file was imported again. */
 const getFormerIds = (pairs: Pairs, id: string): readonly string[] =>
   [pairs.find(([known]) => known === id)?.[1]].flat().filter((former) => typeof former === 'string');
 

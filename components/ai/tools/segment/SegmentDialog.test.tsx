@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { FakeHost } from '@/desktop/bridge/testing/fake-bridge.page';
-import { sampleResponse } from '@/desktop/bridge/testing/samples.page';
+import { sampleMaterial, sampleResponse } from '@/desktop/bridge/testing/samples.page';
 import { freezeClock } from '@/lib/testing/freeze-clock';
 import { paintArea, paintImage, readPixels } from '@/lib/testing/test-images';
 import { useCreditsStore } from '@/stores/credits';
@@ -288,6 +288,14 @@ test.each([
   expect(page.getByText(NO_CONNECTION).query()).toBeNull();
   expect(listRequests().filter((request) => request === QUEUE)).toEqual(orders);
   expect(spies.onOpenCreditsDialog).not.toHaveBeenCalled();
+});
+
+test('layers that were ordered while the cloud sync was off appear after the upload of their image', async () => {
+  const { host, routes } = openService();
+  host.respond('sync.getMaterialByRemoteId', sampleMaterial({ id: 'mat_1', remoteId: 'up_1' }));
+  routes.set(SET, ({ url }) => (url.endsWith('=mat_1') ? sampleSet() : sampleResponse({}, 404)));
+  await openDialog();
+  await expect.poll(listLayers).toHaveLength(3);
 });
 
 test('once the layers of an order without a response have been seen, the next order creates new ones', async () => {

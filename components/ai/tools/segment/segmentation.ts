@@ -3,7 +3,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import type { AiJobUpdate } from '@/client/ai/job-updates';
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
 import { describeToolError, isTooExpensive, type ToolErrorTexts } from '@/client/ai/queue-job';
-import { findFormerImageIds } from '@/client/page/image-names';
+import { findOtherImageIds } from '@/client/page/image-names';
 import type { AiSegmentationModel } from '@/lib/ai/model-types';
 import { getSegmentationPrice } from '@/lib/ai/prices';
 import { getJobEnd, type JobEnd } from '@/lib/operations/job-states';
@@ -99,12 +99,12 @@ export class Segmentation {
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
     const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, NO_RESULTS);
     const loadNewest = async () => {
-      const formerIds = await findFormerImageIds(this.account.expectedNamespace, sourceImageId);
+      const otherIds = await findOtherImageIds(this.account.expectedNamespace, sourceImageId);
       const loadIfMissing = (error: unknown, id: string) => {
         if (error instanceof MissingSegmentSet) return load(id);
         throw error;
       };
-      return formerIds.reduce(
+      return otherIds.reduce(
         (previous, id) => previous.catch((error) => loadIfMissing(error, id)),
         load(sourceImageId),
       );

@@ -42,6 +42,7 @@ export function openJobPage(isConnected: boolean, responses: FakeResponses = {})
   const host = installFakeBridge({
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'materials.list': [],
+    'sync.getMaterialByRemoteId': null,
     'sync.updateRemoteMaterialMetadata': null,
     'sync.importRemoteMaterial': sampleMaterial({ id: 'mat_9', assetUrl: 'glimbra-local://material/mat_9' }),
     'aiJobs.getState': state(phase),

@@ -3,7 +3,7 @@ import { type AccountScope, captureAccount } from '@/client/account/account-scop
 import { type AiJobEnd, type JobRegistry, type RunningJob, takeOverAiJobs } from '@/client/ai/order-job';
 import { describeToolError, isTooExpensive, LostResponseError, type ToolErrorTexts } from '@/client/ai/queue-job';
 import { dispatchMaterialsUpdated } from '@/client/materials/material-events';
-import { findFormerImageIds } from '@/client/page/image-names';
+import { findOtherImageIds } from '@/client/page/image-names';
 import type { AiUpscaleModel } from '@/lib/ai/model-types';
 import { costMultiplierToCreditUnits } from '@/lib/billing/credit-units';
 import { textOrNull } from '@/lib/utils/records';
@@ -76,7 +76,7 @@ export class Upscaling {
   async loadHistory(sourceImageId: string): Promise<void> {
     try {
       const { expectedNamespace } = this.#account;
-      const ids = [sourceImageId, ...(await findFormerImageIds(expectedNamespace, sourceImageId))];
+      const ids = [sourceImageId, ...(await findOtherImageIds(expectedNamespace, sourceImageId))];
       const loaded = (await Promise.all(ids.map((id) => loadUpscaleHistory(id, expectedNamespace)))).flat();
       this.store.setState(({ history, error }) => {
         const added = loaded.filter((entry) => !findUpscale(history, entry));
