@@ -301,17 +301,23 @@ export const useAgentStore = create<AgentState & AgentActions>()(
   })),
 );
 
-export const useCurrentAgentIteration = (): AgentMaterialIteration | null =>
-  useAgentStore(
-    ({ materialGroups, selectedGroupIndex, selectedIterationIndex }) =>
-      materialGroups[selectedGroupIndex]?.iterations[selectedIterationIndex] ?? null,
-  );
+const getCurrentIteration = ({ materialGroups, selectedGroupIndex, selectedIterationIndex }: AgentState) =>
+  materialGroups[selectedGroupIndex]?.iterations[selectedIterationIndex] ?? null;
+
+function getSelectedImage(state: AgentState): AgentMaterialImage | null {
+  const images = getCurrentIteration(state)?.images ?? [];
+  return images.find(({ aiImageId }) => aiImageId === state.selectedImageId) ?? images[0] ?? null;
+}
+
+export const useCurrentAgentIteration = (): AgentMaterialIteration | null => useAgentStore(getCurrentIteration);
 
 /** The selected image, or the first one by default. */
-export function useSelectedAgentImage(): AgentMaterialImage | null {
-  const images = useCurrentAgentIteration()?.images ?? [];
-  const selectedImageId = useAgentStore((state) => state.selectedImageId);
-  return images.find(({ aiImageId }) => aiImageId === selectedImageId) ?? images[0] ?? null;
+export const useSelectedAgentImage = (): AgentMaterialImage | null => useAgentStore(getSelectedImage);
+
+/** The id of the image that the user means by "it". While new images are pending, that is the last selected one. */
+export function getCurrentAgentImageId(): string | null {
+  const state = useAgentStore.getState();
+  return getSelectedImage(state)?.aiImageId ?? state.selectedImageId;
 }
 
 function changeById<Entry extends { readonly id: string }>(

@@ -192,11 +192,11 @@ function findImage({ call, conversation, args, selection }: ToolRun): FoundImage
   const { images } = call.account;
   const placed = conversation.placedImages(images);
   const byId = (id: string | undefined) => placed.find(({ image }) => image.id === id);
-  const beside = placed.filter(
-    ({ groupIndex, iterationIndex }) =>
-      groupIndex === selection.groupIndex && iterationIndex === selection.iterationIndex,
-  );
-  const current = byId(selection.imageId) ?? beside[0] ?? placed.at(-1);
+  const selected = byId(selection.imageId);
+  // The page's positions don't count failed iterations, unlike the indexes here, so its selected image comes first.
+  const { groupIndex, iterationIndex } = selected ?? selection;
+  const beside = placed.filter((image) => image.groupIndex === groupIndex && image.iterationIndex === iterationIndex);
+  const current = selected ?? beside[0] ?? placed.at(-1);
   const found = byId(imageRef) ?? (imageRef === 'current' ? current : findByGridPosition(beside, imageRef));
   if (found) return found;
   const image = images.get(imageRef);

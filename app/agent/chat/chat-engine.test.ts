@@ -304,15 +304,21 @@ describe('a paid image', () => {
     expect(lastText()).toBe('The step "generate image" did not work: This job no longer exists..');
   });
 
-  it('that fails leaves the original images in place', async () => {
+  it('leaves the selected image current until it succeeds, and for good if it fails', async () => {
     await sendMessage('A friendly rocket');
+    await sendMessage('A tent');
+    const selectedImageId = images().at(-1)?.aiImageId ?? '';
+    store().setSelectedImageId(selectedImageId);
     service.holdJobs({ hold: true });
-    await engine.sendAgentMessage('edit it');
-    await expect.poll(() => store().materialGroups[0]?.iterations.length, LONG_TIMEOUT).toBe(2);
-    await service.endJob({ status: 'failed', lastError: 'No power' });
+    for (const text of ['A boat', 'edit it']) {
+      await engine.sendAgentMessage(text);
+      await expect.poll(() => store().isStreaming, LONG_TIMEOUT).toBe(false);
+    }
+    expect(sent(EXECUTE).at(-1)).toMatchObject({ toolCall: { name: 'edit_image' }, selectedImageId });
+    for (const _ of ['A boat', 'edit it']) await service.endJob({ status: 'failed', lastError: 'No power' });
     await settle();
-    expect(images()).toHaveLength(2);
-    expect(store()).toMatchObject({ materialGroups: [{ iterations: [{}] }], selectedIterationIndex: 0 });
+    expect(store().materialGroups).toMatchObject([{ iterations: [{}] }, { iterations: [{}] }]);
+    expect(store()).toMatchObject({ selectedGroupIndex: 1, selectedIterationIndex: 0, selectedImageId });
     expect(lastText()).toBe('The step "edit image" did not work: No power.');
   });
 });

@@ -1,7 +1,7 @@
 // Adds images to the conversation's material groups. Each group has iterations: the first images, then their edits.
 import { isIconSetImage } from '@/lib/agent/conversation-images';
 import type { AgentMaterialGroup, AgentMaterialImage, AgentMaterialIteration } from '@/lib/agent/records';
-import { useAgentStore } from '@/stores/agent';
+import { getCurrentAgentImageId, useAgentStore } from '@/stores/agent';
 
 /** Identifies an iteration of a group, with the fields needed to create them. */
 export interface IterationPlace {
@@ -16,8 +16,10 @@ export interface IterationPlace {
 /** Creates the group and the iteration unless they exist, and selects them. */
 export function ensureMaterialIteration(place: IterationPlace): void {
   const { materialGroups } = useAgentStore.getState();
+  const selectedImageId = getCurrentAgentImageId();
   setGroups(withIteration(materialGroups, place, (iteration) => iteration));
   selectMaterialIteration(place);
+  useAgentStore.setState({ selectedImageId }); // until the new images arrive, or again if their job fails
 }
 
 /** Replaces an older image at the same position. */
@@ -36,42 +38,36 @@ function withImage(iteration: AgentMaterialIteration, image: AgentMaterialImage)
 
 /** Removes an iteration whose job failed, unless it holds images. */
 export function removeMaterialIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
-  const { materialGroups, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
-    useAgentStore.getState();
+  const { materialGroups } = useAgentStore.getState();
   const group = materialGroups.find(({ id }) => id === materialGroupId);
   const iteration = group?.iterations.find((entry) => entry.iterationIndex === iterationIndex);
   if (!group || !iteration || iteration.images.length > 0) return;
+  const imageId = getCurrentAgentImageId();
   const iterations = group.iterations.filter((entry) => entry !== iteration);
-  if (iterations.length === 0) {
-    setMaterialGroups(materialGroups.filter((entry) => entry !== group));
-    return;
-  }
-  setGroups(materialGroups.map((entry) => (entry === group ? { ...group, iterations } : entry)));
-  if (getSelectedGroup()?.id === materialGroupId && selectedIterationIndex >= iterations.length) {
-    setSelectedIterationIndex(iterations.length - 1);
-  }
+  const changed = iterations.length > 0 ? [{ ...group, iterations }] : [];
+  setGroups(materialGroups.flatMap((entry) => (entry === group ? changed : entry)));
+  selectImage(imageId);
 }
 
 /** Replaces the groups with the service's list, which may no longer include the selected iteration. */
 export function replaceMaterialGroups(materialGroups: readonly AgentMaterialGroup[]): void {
-  const { selectedGroupIndex, selectedIterationIndex, setMaterialGroups, setSelectedIterationIndex } =
-    useAgentStore.getState();
-  const iterations = materialGroups[selectedGroupIndex]?.iterations;
-  if (iterations) setGroups(materialGroups);
-  else setMaterialGroups(materialGroups);
-  if (iterations && selectedIterationIndex >= iterations.length) setSelectedIterationIndex(iterations.length - 1);
+  const { selectedGroupIndex, selectedIterationIndex } = useAgentStore.getState();
+  const imageId = getCurrentAgentImageId();
+  setGroups(materialGroups);
+  if (!materialGroups[selectedGroupIndex]?.iterations[selectedIterationIndex]) selectImage(imageId);
 }
 
-/** Selects the images that the user's next message is probably about. Icon sets are selected elsewhere. */
-export function selectNewestImages(): void {
-  const { materialGroups, setSelectedGroupIndex, setSelectedIterationIndex } = useAgentStore.getState();
-  const [newest] = materialGroups
+/** Selects an image again. If there is none with this id, selects the newest images that aren't icon sets. */
+export function selectImage(selectedImageId: string | null): void {
+  const { materialGroups } = useAgentStore.getState();
+  const iterations = materialGroups
     .flatMap(({ iterations }, group) => iterations.map((entry, iteration) => ({ ...entry, group, iteration })))
-    .filter(({ images }) => !images.every(isIconSetImage))
     .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
-  if (!newest) return;
-  setSelectedGroupIndex(newest.group);
-  setSelectedIterationIndex(newest.iteration);
+  const place =
+    iterations.find(({ images }) => images.some(({ aiImageId }) => aiImageId === selectedImageId)) ??
+    iterations.find(({ images }) => !images.every(isIconSetImage));
+  const { group: selectedGroupIndex, iteration: selectedIterationIndex } = place ?? { group: 0, iteration: 0 };
+  useAgentStore.setState({ selectedGroupIndex, selectedIterationIndex, selectedImageId });
 }
 
 function selectMaterialIteration({ materialGroupId, iterationIndex }: IterationPlace): void {
@@ -126,8 +122,3 @@ const createIteration = ({ materialGroupId, iterationIndex, editPrompt }: Iterat
 
 /** Keeps the selection, which the store's own setter resets. */
 const setGroups = (materialGroups: readonly AgentMaterialGroup[]) => useAgentStore.setState({ materialGroups });
-
-function getSelectedGroup(): AgentMaterialGroup | undefined {
-  const { materialGroups, selectedGroupIndex } = useAgentStore.getState();
-  return materialGroups[selectedGroupIndex];
-}
