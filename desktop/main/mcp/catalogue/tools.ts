@@ -260,7 +260,7 @@ const DESKTOP_TOOLS = [
     'ai_job_dismiss',
     'AI Job Dismiss',
     destroys,
-    "Dismiss a failed or censored job from the account's list.",
+    "Dismiss a failed or censored job from the account's list. A running job can't be cancelled.",
     { jobId },
     'jobId',
   ),
