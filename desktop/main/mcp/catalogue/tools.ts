@@ -274,7 +274,7 @@ const DESKTOP_TOOLS = [
     'vectorize_local',
     'Local Vectorize',
     changes,
-    'Trace the current or given image to SVG on this machine, free of charge, with every tracer slider. Optionally writes the SVG to outputPath or imports it as a material. The editor\'s style is applied first. To trace only the image, pass its materialId and the snapshot {}; add processingOptions {"iconAdjustments": {"brightness": 0}} to make it black.',
+    'Trace the current or given image to SVG on this machine, free of charge, with every tracer slider. Optionally writes the SVG to outputPath or imports it as a material. The editor\'s style is applied first, and once more if the result is opened in the editor. To trace only the image, pass its materialId and the snapshot {}; add processingOptions {"iconAdjustments": {"brightness": 0}} to make it black.',
     vectorizeLocalSchema,
   ),
   tool(
