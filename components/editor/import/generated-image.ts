@@ -6,7 +6,7 @@ import { getDesktopBridge, isDesktopRuntime } from '@/desktop/bridge/client.page
 import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { getMaterialIdFromUrl, isDesktopMaterialId } from '@/lib/materials/material-url';
 import { useEditorStore } from '@/stores/editor';
-import { showImages, toMaterialEntry, toUrlEntry } from './current-image';
+import { showChosenImages, toMaterialEntry, toUrlEntry } from './current-image';
 
 interface GeneratedImage {
   readonly url: string;
@@ -34,7 +34,7 @@ export async function handleGeneratedImage(
   if (!isDesktopRuntime()) return showFromUrl(image);
   try {
     const material = (await findStoredImage(image)) ?? (await storeGeneratedImage(image, account));
-    if (isWanted()) showImages([toMaterialEntry(material, image.name)], { sourceId: material.id, aiId: id });
+    if (isWanted()) showChosenImages([toMaterialEntry(material, image.name)], { sourceId: material.id, aiId: id });
     triggerRecentMaterialsUpdate();
   } catch (error) {
     console.error('[Desktop] Failed to persist generated AI image locally:', error);
@@ -45,7 +45,7 @@ export async function handleGeneratedImage(
 function showFromUrl(image: GeneratedImage): void {
   const { url, bytes, id, name } = image;
   const file = bytes && new File([bytes], toFileName(image), { type: bytes.type });
-  showImages([toUrlEntry(url, name, file)], { aiId: id });
+  showChosenImages([toUrlEntry(url, name, file)], { aiId: id });
 }
 
 /** Finds the copy on this device, which is available at once, and offline. */
