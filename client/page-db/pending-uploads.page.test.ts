@@ -205,6 +205,20 @@ test.each([
   expect(onUpdate).not.toHaveBeenCalled();
 });
 
+test('being offline does not use up the attempts', async () => {
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  findByHash = () => Promise.reject(new TypeError('Failed to fetch'));
+  await queue(['a']);
+  passTime(MINUTE);
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => onLine.mock.calls.length).toBe(1);
+  findByHash = async () => Response.json({ found: false });
+  onLine.mockReturnValue(true);
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(() => onUpdate.mock.calls.length).toBe(1);
+  expect(sent).toEqual(['a.png image/png a']);
+});
+
 test('drops a file that the service will never accept', async () => {
   await queue(['a']);
   passTime(MINUTE);
