@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.page';
@@ -17,6 +17,7 @@ beforeEach(() => {
   localStorage.clear();
   useGeneratorStore.setState(useGeneratorStore.getInitialState());
 });
+afterEach(() => void vi.useRealTimers());
 
 type ApiResponse = RemoteApiResponse | Promise<RemoteApiResponse>;
 
@@ -74,6 +75,19 @@ test('a choice made while the settings are loading is kept, but not for the next
   await hook.rerender({ user: null });
   await expect.poll(shown).toEqual([DEFAULT, 2]);
   expect(store().maxBatchSize).toBe(2);
+});
+
+test("settings that can't be loaded at the start are loaded later", async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await open('ada', sampleResponse(null, 503));
+  await expect.poll(() => store().settingsLoaded).toBe(true);
+  expect(shown()).toEqual([DEFAULT, 2]);
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': sampleResponse({ preferredModel: 'flux-3-image', batchSize: 1 }),
+  });
+  vi.advanceTimersByTime(5000);
+  await expect.poll(shown).toEqual(['flux-3-image', 1]);
 });
 
 test('each choice is stored separately, even over damaged settings', async () => {

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { getMaxBatchSize } from '@/lib/billing/ai-limits';
 import { useGeneratorStore } from '@/stores/generator';
 import { loadGenerationSettings } from './generation-settings';
+import { retryUntilDone } from './retry-until-done';
 
 const store = useGeneratorStore.getState;
 const GUEST_BATCH_SIZE = 2;
@@ -15,15 +16,22 @@ export function useGenerationSettings(userId: string | null): void {
     store().setMaxBatchSize(userId ? getMaxBatchSize() : GUEST_BATCH_SIZE);
     const before = store();
     let isWanted = true;
-    loadGenerationSettings(userId !== null)
-      .then(({ preferredModel, batchSize }) => {
-        if (!isWanted) return;
+    const load = async () => {
+      try {
+        const { preferredModel, batchSize } = await loadGenerationSettings(userId !== null);
+        if (!isWanted) return true;
         const { selectedModel, batchSize: shownSize, maxBatchSize } = store();
         if (preferredModel && selectedModel === before.selectedModel) store().setSelectedModel(preferredModel);
         if (batchSize && shownSize === before.batchSize) store().setBatchSize(Math.min(batchSize, maxBatchSize));
-      })
-      .catch((error) => console.error('Failed to load AI settings', error))
-      .finally(() => isWanted && store().setSettingsLoaded(true));
+        return true;
+      } catch (error) {
+        console.error('Failed to load AI settings', error);
+        return false;
+      } finally {
+        if (isWanted) store().setSettingsLoaded(true);
+      }
+    };
+    void retryUntilDone(load, () => isWanted);
     return () => {
       isWanted = false;
     };
