@@ -1,13 +1,17 @@
 // Tests the library's lists with a real host behind the page, and the stand-in service.
 import { afterEach, expect, test, vi } from 'vitest';
 import { universalFetch } from '@/desktop/bridge/universal-fetch.page';
+import type { DesktopStore } from '@/desktop/main/store/desktop-store';
 import { endTestHosts } from '@/desktop/main/testing/test-host';
 import { toLibraryItem } from '@/lib/materials/desktop-items';
 import { openTestService } from '@/service/testing/test-service';
 import { useMaterialsStore } from '@/stores/materials';
 import { useSessionStore } from '@/stores/session';
+import { desktopCloudSyncManager } from '../../sync/cloud-sync-manager';
 import { type HostedPage, signIn, startHostedPage } from '../../testing/hosted-page';
+import { deleteMaterials } from '../delete-material';
 import { dispatchMaterialDeleted, triggerRecentMaterialsUpdate } from '../material-events';
+import { renameLibraryMaterial } from './library-actions';
 import { openLibrary } from './open-library';
 
 const EMPTY_ACCOUNT = 'empty@glimbra.example';
@@ -19,6 +23,7 @@ let closeLibrary = () => {};
 afterEach(async () => {
   closeLibrary();
   await endTestHosts();
+  vi.restoreAllMocks();
   vi.unstubAllGlobals();
   vi.unstubAllEnvs();
 });
@@ -63,6 +68,38 @@ test('copies the images of the account to this device without reloading the list
   triggerRecentMaterialsUpdate();
   await vi.waitFor(() => expect(names()).toContain('later-0'));
   expect(reload).toHaveBeenCalledOnce();
+});
+
+test("images changed while a page of them is copied keep their new names, and deleted ones don't come back", async () => {
+  vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+  const page = await startHostedPage(service);
+  const device = page.host.store as DesktopStore;
+  const importImage = device.importRemoteMaterial.bind(device);
+  let finishCopies = () => {};
+  const finished = new Promise<void>((resolve) => {
+    finishCopies = resolve;
+  });
+  const copies: string[] = [];
+  vi.spyOn(device, 'importRemoteMaterial').mockImplementation(async (image) => {
+    copies.push(image.remoteId);
+    if (copies.length > 2) await finished; // only the first two are stored at once
+    return importImage(image);
+  });
+  open(page);
+  await vi.waitFor(() => expect(copies.length).toBeGreaterThan(2), 10_000);
+  const [renamed = '', ...doomed] = copies.slice(0, 3);
+  await vi.waitFor(() =>
+    expect(doomed.concat(renamed).filter((id) => device.getMaterialByRemoteId(id))).toHaveLength(2),
+  );
+  expect(await deleteMaterials(doomed.map((id) => ({ id, type: 'ai' })))).toHaveLength(2);
+  await renameLibraryMaterial(renamed, 'ai', 'New name');
+  const findRenamed = () => store().allMaterials.find(({ desktopRemoteId }) => desktopRemoteId === renamed);
+  await vi.waitFor(() => expect(findRenamed()?.displayName).toBe('New name'));
+  finishCopies();
+  await vi.waitFor(() => expect(store().allMaterials.every(({ id }) => id.startsWith('mat_'))).toBe(true), 10_000);
+  const shown = store().allMaterials.map(({ desktopRemoteId }) => desktopRemoteId);
+  expect(doomed.filter((id) => shown.includes(id))).toEqual([]);
+  expect(findRenamed()?.displayName).toBe('New name');
 });
 
 /** Opens the library with only the newest image in view, so that the rest of the cloud's list isn't loaded yet. */
