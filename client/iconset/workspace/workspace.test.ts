@@ -5,6 +5,7 @@ import { endTestHosts } from '@/desktop/main/testing/test-host';
 import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { TestClient } from '@/service/testing/client';
 import { LONG_TIMEOUT, openTestService } from '@/service/testing/test-service';
+import { useCreditsStore } from '@/stores/credits';
 import { openHostedPage, stubLocalStorage } from '../../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '../generation-handlers';
 import { IconSetGenerationRunner, type IconSetRunnerState } from '../generation-runner';
@@ -312,6 +313,21 @@ test("a new set opens with its first sheet, and later sheets don't bring the use
 
   await deleteIconSet(session, findSet('Field Kit'));
   expect(setNames()).not.toContain('Field Kit');
+  unregister();
+});
+
+test('the credits refunded for a later sheet are added to the balance at once', async () => {
+  const { runner, unregister, isQueued } = makeLongSet();
+  await isQueued();
+  service.endJob({ status: 'completed' });
+  await expect.poll(() => runner.getState().plan?.offset, LONG_TIMEOUT).toBe(16);
+  await isQueued();
+  await expect.poll(async () => loadIconSetLibrary(session).then(getShownName), LONG_TIMEOUT).toBe('Field Kit');
+  const readBalance = () => useCreditsStore.getState().balance ?? 0;
+  await useCreditsStore.getState().fetchBalance(session.userId);
+  const paid = readBalance();
+  await service.endJob({ status: 'failed' });
+  await expect.poll(async () => loadIconSetLibrary(session).then(readBalance), LONG_TIMEOUT).toBe(paid + 225);
   unregister();
 });
 
