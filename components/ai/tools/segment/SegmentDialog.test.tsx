@@ -195,6 +195,22 @@ test('nothing is saved while a layer cannot be loaded', async () => {
   expect(listRequests()).not.toContain('POST /api/ai/segment-composite');
 });
 
+test('the preview appears as soon as all layers can be loaded', async () => {
+  const { routes } = openService();
+  const imageUrl = '/api/static/image/2.svg';
+  routes.set(SET, sampleSet({}, [layers[0] ?? {}, { ...layers[1], imageUrl }]));
+  freezeClock();
+  await openDialog();
+  await expect.poll(() => log.mock.calls.flat()).toContain('Failed to render composite preview:');
+  const green = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="30" style="background:#0f0"/>';
+  routes.set(`GET ${imageUrl}`, { ...sampleResponse(green), headers: { 'content-type': 'image/svg+xml' } });
+  const readCorner = async () => {
+    vi.advanceTimersByTime(5000); // each time, as the first retry may share a request that was sent too early
+    return (await readPixels(document.querySelector('canvas') ?? new Blob())).at(5, 5);
+  };
+  await expect.poll(readCorner).toEqual([0, 255, 0, 255]);
+});
+
 test('a running job is followed when the dialog opens again, even without a socket', async () => {
   const { routes, listRequests } = openService(false);
   routes.set(SET, sampleSet({ status: 'processing' }, []));

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
+import { retryUntilDone } from '@/client/ai/retry-until-done';
 import { type AreaSize, keepPainted } from '@/components/ui';
 import { drawImages, type LayerImages } from './composite';
 import type { Segmentation } from './segmentation';
@@ -28,17 +29,20 @@ export function useComposite(
       try {
         const loaded = await layerImages.load(layers);
         const context = canvas.current?.getContext('2d');
-        if (!isNewest || !context) return;
+        if (!isNewest || !context) return true;
         drawImages(context, loaded);
         const [first] = loaded;
         const size = first && { width: first.naturalWidth, height: first.naturalHeight };
         setComposite((last) => ({ isRendering: false, size: last.size ?? size ?? null }));
+        return true;
       } catch (error) {
         console.error('Failed to render composite preview:', error);
         if (isNewest) setComposite((last) => ({ ...last, isRendering: false }));
+        return false;
       }
     };
-    const stopPainting = canvas.current && keepPainted(canvas.current, draw);
+    const paint = () => void retryUntilDone(draw, () => isNewest);
+    const stopPainting = canvas.current && keepPainted(canvas.current, paint);
     return () => {
       isNewest = false;
       stopPainting?.();
