@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { shouldShowTutorial } from '@/client/onboarding/tutorial-completion';
-import { useUiStore } from '@/stores/ui';
+import { isPageCovered } from '@/client/page/covered';
 import { useTutorial } from '../onboarding/TutorialProvider';
 
 const DELAY_MS = 500;
@@ -10,14 +10,17 @@ export function TutorialAutoStart({ isSignedIn }: { readonly isSignedIn: boolean
   const { state, startTutorial } = useTutorial();
   const [wasSignedOut, setWasSignedOut] = useState(!isSignedIn);
   if (!isSignedIn && !wasSignedOut) setWasSignedOut(true);
-  // Guests can sign in through the browser while the welcome dialog is still open.
-  const isFree = useUiStore(({ dialogs }) => !Object.values(dialogs).includes(true));
-  const isDue = wasSignedOut && isSignedIn && isFree && !state.isActive && shouldShowTutorial();
+  const isDue = wasSignedOut && isSignedIn && !state.isActive && shouldShowTutorial();
 
   useEffect(() => {
     if (!isDue) return;
-    const timer = setTimeout(startTutorial, DELAY_MS);
-    return () => clearTimeout(timer);
+    const timer = setInterval(() => {
+      // Guests can sign in through the browser while a dialog is open, which the tutorial would block.
+      if (isPageCovered()) return;
+      clearInterval(timer);
+      startTutorial();
+    }, DELAY_MS);
+    return () => clearInterval(timer);
   }, [isDue, startTutorial]);
 
   return null;
