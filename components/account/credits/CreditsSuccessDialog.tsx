@@ -31,8 +31,8 @@ export function CreditsSuccessDialog() {
     <Dialog open={isOpen} onOpenChange={(open) => !open && close()}>
       <DialogContent
         aria-describedby={undefined}
-        className="z-(--z-menu-over-dialog) min-h-82 max-w-90 grid-rows-[auto_1fr_auto] justify-items-center text-center"
-        overlayClassName="z-(--z-menu-over-dialog)"
+        className="z-(--z-over-dialog) min-h-82 max-w-90 grid-rows-[auto_1fr_auto] justify-items-center text-center"
+        overlayClassName="z-(--z-over-dialog)"
         onPointerDownOutside={(event) => status === 'verifying' && event.preventDefault()}
       >
         <DialogTitle className="sr-only">{paymentStatus}</DialogTitle>
