@@ -16,6 +16,7 @@ test('continuing as a guest after the session has ended asks before unsaved work
   useSessionStore.getState().endSession();
   const work = await renderHook(() => useUnsavedWork(true, async () => true));
   await render(<SessionEndedCover />, { wrapper: TestLanguage });
+  await expect.element(page.getByRole('alertdialog')).toHaveFocus(); // keys must not reach the work behind it
   const guest = page.getByRole('button', { name: 'Continue as Guest' });
   const cancel = page.getByRole('button', { name: 'Cancel' });
   await guest.click();
