@@ -44,7 +44,7 @@ export const describeGroups = ({ images }: Account, { id: conversationId, groups
     return { id, conversationId, groupIndex, prompt, model, createdAt: toIsoTime(createdAt), iterations };
   });
 
-/** A running iteration is listed without images. One whose images failed or were deleted is left out. */
+/** A running iteration is listed even without images. One whose images failed or were deleted is left out. */
 const describeIterations = (library: Account['images'], group: MaterialGroup) =>
   group.iterations.flatMap((iteration) => {
     const placed = placeImages(library, group, iteration);

@@ -117,9 +117,8 @@ export class Conversation {
 export const isIterationRunning = ({ content }: Iteration): boolean =>
   'predictions' in content && content.predictions.some(isRunning);
 
-/** The images of an iteration, without deleted ones. Empty while the iteration is running. */
+/** The finished images of an iteration, without deleted ones. */
 export function placeImages(library: ImageLibrary, group: MaterialGroup, iteration: Iteration): PlacedImage[] {
-  if (isIterationRunning(iteration)) return [];
   const { content, iterationIndex } = iteration;
   const ids = 'predictions' in content ? content.predictions.map(({ result }) => result?.imageId) : content;
   return ids.flatMap((id, gridPosition) => {

@@ -304,6 +304,25 @@ describe('a paid image', () => {
     expect(lastText()).toBe('The step "generate image" did not work: This job no longer exists..');
   });
 
+  it('can be edited while another image of its job is still being drawn', async () => {
+    await sendMessage('A friendly rocket');
+    service.holdJobs({ hold: true });
+    await engine.sendAgentMessage('A boat');
+    await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(1);
+    const running = await universalFetch(`/api/ai/predictions?conversationId=${store().currentConversationId}`);
+    const [{ predictionId }] = (await running.json()).predictions;
+    await service.endJob({ predictionId, status: 'completed' });
+    await expect.poll(() => images().length, LONG_TIMEOUT).toBe(3);
+    await engine.sendAgentMessage('edit it');
+    await expect.poll(() => engine.dispatcher.queue.length, LONG_TIMEOUT).toBe(2);
+    service.holdJobs({ hold: false });
+    await settle();
+    const counts = store().materialGroups.map(({ iterations }) =>
+      iterations.map((iteration) => iteration.images.length),
+    );
+    expect(counts).toEqual([[2], [2, 1]]);
+  });
+
   it('leaves the selected image current until it succeeds, and for good if it fails', async () => {
     await sendMessage('A friendly rocket');
     await sendMessage('A tent');
