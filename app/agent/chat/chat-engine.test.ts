@@ -197,6 +197,25 @@ it('shows nothing after a stop, even if the whole response arrives at once', asy
   expect(store().messages.map(({ role }) => role)).toEqual(['user']);
 });
 
+it('tells the agent that a stop has prevented a paid call', async () => {
+  await sendMessage('background');
+  const calls = [
+    { id: 'first', name: 'web_search', arguments: { query: 'boats' } },
+    { id: 'second', name: 'generate_image', arguments: { customPrompt: 'A boat' } },
+  ];
+  const events = [...calls.map((toolCall) => JSON.stringify({ type: 'tool_call', toolCall })), '[DONE]'];
+  service.answerNext({ path: CHAT, status: 200, body: events.map((data) => `data: ${data}\n\n`).join('') });
+  service.delay({ path: EXECUTE, ms: 300 });
+  await engine.sendAgentMessage('Look for boats, and draw one');
+  await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
+  engine.stopAgentResponse();
+  await sendMessage('background');
+  const getReported = () => sent(CHAT).map(({ toolResults }) => toolResults);
+  const result = { success: false, error: 'The user stopped this step.' };
+  await expect.poll(getReported, LONG_TIMEOUT).toContainEqual([{ toolCallId: 'second', result }]);
+  expect(countSent(EXECUTE)).toBe(1);
+});
+
 describe('a paid image', () => {
   it.each([
     ['was lost', { status: 0 }],

@@ -59,10 +59,14 @@ export class ToolDispatcher {
     const pendingIds = new Set<string>();
     let state = previewState;
     for (const call of toRun) {
-      if (turnSignal.aborted) break;
+      if (turnSignal.aborted) {
+        // Without a result, the agent would be asked to retry a paid call when the conversation is reopened.
+        results.push(toolFailure(call, 'The user stopped this step.'));
+        continue;
+      }
       if (isAsyncAiTool(call.name)) showProgress(call);
       const run = await this.#runTool(call, state, turnSignal, conversationSignal);
-      if (!run || conversationSignal.aborted) break;
+      if (!run || conversationSignal.aborted) continue;
       state = run.previewState;
       if (this.trackAsyncToolResult(call, run.outcome, conversationId)) pendingIds.add(call.id);
       else results.push({ toolCallId: call.id, result: run.outcome });
