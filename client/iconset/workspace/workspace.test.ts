@@ -6,12 +6,14 @@ import type { IconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { TestClient } from '@/service/testing/client';
 import { LONG_TIMEOUT, openTestService } from '@/service/testing/test-service';
 import { useCreditsStore } from '@/stores/credits';
+import { deleteMaterial } from '../../materials/delete-material';
+import { onMaterialsDeleted } from '../../materials/material-events';
 import { openHostedPage, stubLocalStorage } from '../../testing/hosted-page';
 import { createIconSetGenerationHandler, registerIconSetGenerationHandler } from '../generation-handlers';
 import { IconSetGenerationRunner, type IconSetRunnerState } from '../generation-runner';
 import { getIconSetCollectionId, getSheetOffset, type IconSetSheet, isBaseSheet } from '../sheets';
 import { deleteIconSet, renameIconSet, saveIconSetItemEdit } from './change-set';
-import { loadIconSetLibrary } from './load-library';
+import { dropDeletedSheets, loadIconSetLibrary } from './load-library';
 import { getShownSetKey, openRequestedSet, showSelectedSet } from './open-set';
 import { followQueuedSheet, followResumedSet, handleIconSetQueueReply } from './queue-replies';
 import { regenerateIconSetItem } from './regenerate-item';
@@ -89,9 +91,21 @@ test('changes and deletions by another device appear after the next check', asyn
   await loadIconSetLibrary(session);
   expect(setNames()).toContain('Basics');
   expect(setNames()).not.toContain('Weather');
-  expect(state().selected).toBeNull();
+  expect([state().selected, state().tabs]).toEqual([null, []]);
   const local = await window.glimbra?.materials.list({ onlyIconSets: true });
   expect(local?.map(({ remoteId }) => remoteId)).not.toContain(weather.id);
+});
+
+test('an open set loses the sheets that are deleted among the materials, and its tab with the last one', async () => {
+  onMaterialsDeleted((ids) => dropDeletedSheets(session, ids), session.lifetime.signal);
+  const { id: shownId } = findSet('Essentials');
+  const others = (await openSet('Essentials')).sheets.filter(({ id }) => id !== shownId);
+  expect(others).not.toEqual([]);
+  for (const { id } of others) await deleteMaterial(id, 'ai');
+  await showSelectedSet(session, session.lifetime.signal);
+  expect(state().openSet?.sheets.map(({ id }) => id)).toEqual([shownId]);
+  await deleteMaterial(shownId, 'ai');
+  expect([state().selected, state().openSet, state().tabs]).toEqual([null, null, []]);
 });
 
 test("a local set can be opened and renamed while the service doesn't respond", async () => {
