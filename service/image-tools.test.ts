@@ -71,8 +71,10 @@ test('photos are edited upright, and small SVGs with enough pixels for an icon',
   };
   const photo = await drawRed().jpeg().withMetadata({ orientation: 6 }).toBuffer();
   expect(await measureEdit(photo)).toMatchObject({ width: 48, height: 64 });
-  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="24" height="24"><path d="M0 0h24v24z"/></svg>';
-  expect(await measureEdit(Buffer.from(svg))).toMatchObject({ width: 1024, height: 1024 });
+  for (const side of ['24', '5mm']) {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><path d="M0 0h9v9z"/></svg>`;
+    expect(await measureEdit(Buffer.from(svg))).toMatchObject({ width: 1024, height: 1024 });
+  }
 });
 
 test('layers can be reordered, hidden and composited', async () => {

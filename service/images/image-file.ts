@@ -32,8 +32,10 @@ const VECTOR_SIDE = 1024;
 
 /** Decodes the image as pages show it: photos upright, and small SVGs sharp. */
 export function decodeImage({ bytes, mimeType, width, height }: ImageFile): Sharp {
-  const scale = mimeType === 'image/svg+xml' ? Math.max(1, VECTOR_SIDE / Math.max(width, height)) : 1;
-  return sharp(bytes, { autoOrient: true, density: 72 * scale, limitInputPixels: false });
+  const image = sharp(bytes, { autoOrient: true, limitInputPixels: false });
+  const isSmallVector = mimeType === 'image/svg+xml' && Math.max(width, height) < VECTOR_SIDE;
+  // Draws the SVG anew in this size. A higher density would enlarge it twice if its size is in millimetres.
+  return isSmallVector ? image.resize(VECTOR_SIDE, VECTOR_SIDE, { fit: 'inside' }) : image;
 }
 
 export async function drawSvg(svg: string): Promise<ImageFile> {
