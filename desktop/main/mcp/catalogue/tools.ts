@@ -378,7 +378,7 @@ const DESKTOP_TOOLS = [
     'ai_edit_delete_iteration',
     'AI Edit Delete Iteration',
     destroys,
-    'Delete one edit iteration from the library.',
+    'Delete one edit iteration from the library. Iteration 0 is the original image.',
     { imageId: text() },
     'imageId',
   ),
