@@ -306,10 +306,13 @@ test.each([
   expect(spies.onOpenCreditsDialog).not.toHaveBeenCalled();
 });
 
-test('layers that were ordered while the cloud sync was off appear after the upload of their image', async () => {
+test.each([
+  ['after the upload of their image', sampleResponse({}, 404)],
+  ['even if new ones have failed since its upload', sampleSet({ status: 'failed' }, [])],
+])('layers that were ordered while the cloud sync was off appear %s', async (_, response) => {
   const { host, routes } = openService();
   host.respond('sync.getMaterialByRemoteId', sampleMaterial({ id: 'mat_1', remoteId: 'up_1' }));
-  routes.set(SET, ({ url }) => (url.endsWith('=mat_1') ? sampleSet() : sampleResponse({}, 404)));
+  routes.set(SET, ({ url }) => (url.endsWith('=mat_1') ? sampleSet() : response));
   await openDialog();
   await expect.poll(listLayers).toHaveLength(3);
 });

@@ -97,7 +97,12 @@ export class Segmentation {
 
   /** Restores the newest layers of an image, if it has any. */
   async restoreSegmentSetBySource(sourceImageId: string): Promise<void> {
-    const load = (id: string) => loadSegmentSet({ sourceImageId: id }, this.account, NO_RESULTS);
+    const load = async (id: string) => {
+      const record = await loadSegmentSet({ sourceImageId: id }, this.account, NO_RESULTS);
+      // A failed set must not hide the layers that were ordered under another id.
+      if (record.set.status === 'failed') throw new MissingSegmentSet(NO_RESULTS);
+      return record;
+    };
     const loadNewest = async () => {
       const otherIds = await findOtherImageIds(this.account.expectedNamespace, sourceImageId);
       const loadIfMissing = (error: unknown, id: string) => {
