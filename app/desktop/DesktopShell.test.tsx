@@ -5,6 +5,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { dropOpenWork } from '@/client/account/drop-open-work';
 import { desktopCloudSyncManager } from '@/client/sync/cloud-sync-manager';
+import { createSyncProgress } from '@/client/sync/sync-progress';
 import type { IconGeneratorProps } from '@/components/editor';
 import { type FakeResponses, installFakeBridge } from '@/desktop/bridge/testing/fake-bridge.page';
 import { sampleStatus, sampleUpdateStatus } from '@/desktop/bridge/testing/samples.page';
@@ -160,16 +161,21 @@ test('a revoked device leads back to the sign-in screen, with an explanation', a
   expect(useSessionStore.getState().session).toBeNull();
 });
 
-test('the cloud sync starts again when the connection returns, except for guests', async () => {
+test('the cloud sync starts again when the connection returns, unless it is paused or the user is a guest', async () => {
   const startSync = vi.spyOn(desktopCloudSyncManager, 'startFullSync').mockResolvedValue();
+  const getState = vi.spyOn(desktopCloudSyncManager, 'getState').mockResolvedValue(createSyncProgress('paused'));
   const host = await start({ 'app.getStatus': sampleStatus({ userId: 'ada' }) });
   await shows('app-icon editor of ada with 0 images');
   window.dispatchEvent(new Event('online'));
-  expect(startSync).toHaveBeenCalledOnce();
+  await getState.mock.results[0]?.value;
+  expect(startSync).not.toHaveBeenCalled();
+  getState.mockResolvedValue(createSyncProgress('error'));
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(() => startSync.mock.calls.length).toBe(1);
   host.send('app.onStatusUpdated', sampleStatus());
   await shows('app-icon editor of a guest with 0 images');
   window.dispatchEvent(new Event('online'));
-  expect(startSync).toHaveBeenCalledOnce();
+  expect(getState).toHaveBeenCalledTimes(2);
 });
 
 test("a sign-out that has closed the agent's page is explained once, on the sign-in screen", async () => {

@@ -49,9 +49,15 @@ export function useAutomaticSync(status: DesktopStatus | null): void {
   useEffect(() => {
     if (!isSignedIn) return;
     desktopCloudSyncManager.startStartupSync(userId || 'signed-in');
-    window.addEventListener('online', syncInBackground);
-    return () => window.removeEventListener('online', syncInBackground);
+    window.addEventListener('online', syncUnlessPaused);
+    return () => window.removeEventListener('online', syncUnlessPaused);
   }, [isSignedIn, userId]);
+}
+
+/** Users pause the sync on slow or metered connections, which are often lost for a moment. */
+async function syncUnlessPaused(): Promise<void> {
+  const { phase } = await desktopCloudSyncManager.getState();
+  if (phase !== 'paused') syncInBackground();
 }
 
 /** Handles a sign-out of this device by the service. The host has already sent the new status. */

@@ -90,6 +90,18 @@ test("settings that can't be loaded at the start are loaded later", async () => 
   await expect.poll(shown).toEqual(['flux-3-image', 1]);
 });
 
+test('the settings are also loaded if the connection returns only after an hour', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await open('ada', sampleResponse(null, 503));
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  installFakeBridge({
+    'app.getStatus': sampleStatus({ userId: 'ada' }),
+    'api.request': sampleResponse({ preferredModel: 'flux-3-image', batchSize: 1 }),
+  });
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(shown).toEqual(['flux-3-image', 1]);
+});
+
 test('each choice is stored separately, even over damaged settings', async () => {
   localStorage.setItem('ai_advanced_config', '{');
   await saveGenerationSettings(false, { batchSize: 1 });

@@ -16,10 +16,12 @@ export function useGenerationSettings(userId: string | null): void {
     store().setMaxBatchSize(userId ? getMaxBatchSize() : GUEST_BATCH_SIZE);
     const before = store();
     let isWanted = true;
+    let isLoaded = false;
     const load = async () => {
       try {
         const { preferredModel, batchSize } = await loadGenerationSettings(userId !== null);
-        if (!isWanted) return true;
+        if (!isWanted || isLoaded) return true;
+        isLoaded = true;
         const { selectedModel, batchSize: shownSize, maxBatchSize } = store();
         if (preferredModel && selectedModel === before.selectedModel) store().setSelectedModel(preferredModel);
         if (batchSize && shownSize === before.batchSize) store().setBatchSize(Math.min(batchSize, maxBatchSize));
@@ -31,9 +33,12 @@ export function useGenerationSettings(userId: string | null): void {
         if (isWanted) store().setSettingsLoaded(true);
       }
     };
-    void retryUntilDone(load, () => isWanted);
+    const start = () => void retryUntilDone(load, () => isWanted && !isLoaded);
+    start();
+    window.addEventListener('online', start); // by then, the retries may have ended
     return () => {
       isWanted = false;
+      window.removeEventListener('online', start);
     };
   }, [userId]);
 }

@@ -17,7 +17,7 @@ export type { DesktopSyncEvent, SyncEligibility } from './sync-progress';
 /** Delays the first sync, so that it doesn't slow down the start of the application. */
 const STARTUP_DELAY_MS = 1500;
 
-/** Delays before an incomplete run is repeated. After the last retry, the next edit or start begins a new run. */
+/** Delays before an incomplete run is repeated. Later, only an edit, a start or a new connection begins another. */
 const RETRY_DELAYS_MS = [30_000, 120_000, 300_000] as const;
 
 /** Phases in which a run can end unfinished. The next run completes it, and keeps its start time. */
