@@ -54,7 +54,7 @@ export function NumberField({
     if (direction === 0) return;
     event.preventDefault();
     const next = applyLimits(value + direction * step * (event.shiftKey ? 10 : 1), rules);
-    if (next === value) return setDraft(null);
+    if (event.currentTarget.value === String(next)) return;
     // Entered as if it were typed, so that the undo key reverts it.
     event.currentTarget.select();
     document.execCommand('insertText', false, String(next));
