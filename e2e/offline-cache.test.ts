@@ -96,6 +96,15 @@ test("many images at once stay within the limit; a preloaded image isn't request
   expect(requests).toEqual([]);
 });
 
+test('a `no-store` request is never served from the cache', async () => {
+  const path = `${IMAGE}moon?thumb=1`;
+  await sendToWorker({ type: 'PRELOAD_IMAGE', url: path });
+  await expect.poll(() => page.evaluate(async (url) => Boolean(await caches.match(url)), path)).toBe(true);
+  requests = [];
+  await page.evaluate((url) => fetch(url, { cache: 'no-store' }), path);
+  expect(requests).toEqual([`GET ${path}`]);
+});
+
 test('without a connection, images get the response "Offline", and all other requests fail in the page', async () => {
   isOnline = false;
   const offline = page.waitForResponse((response) => response.url().endsWith('/gone'));

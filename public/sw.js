@@ -34,7 +34,8 @@ self.addEventListener('activate', (event) => {
 });
 
 self.addEventListener('fetch', (event) => {
-  const cacheName = event.request.method === 'GET' && chooseCache(new URL(event.request.url));
+  const { method, cache, url } = event.request;
+  const cacheName = method === 'GET' && cache !== 'no-store' && chooseCache(new URL(url));
   if (!cacheName) return;
   const work = respondWithCacheFirst(event.request, cacheName);
   event.respondWith(work.then(({ response }) => response));

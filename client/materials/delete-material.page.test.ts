@@ -4,9 +4,17 @@ import { sampleResponse, sampleStatus } from '@/desktop/bridge/testing/samples.p
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { paintImage } from '@/lib/testing/test-images';
 import { useSessionStore } from '@/stores/session';
+import { sampleSession } from '@/stores/testing/test-session';
 import { deleteSheetInCloud } from '../iconset/deleted-sets';
+import { deleteUploadedCopies } from '../page-db/delete-image';
 import { addHistoryEntry, getHistoryEntries } from '../page-db/history-db';
-import { addPendingUpload, getPendingUploads, hasLocalBlob, saveAIImageBlob } from '../page-db/materials-db';
+import {
+  addPendingUpload,
+  addUploadedImage,
+  getPendingUploads,
+  hasLocalBlob,
+  saveAIImageBlob,
+} from '../page-db/materials-db';
 import { clearPageDatabases } from '../page-db/testing/clear-page-databases';
 import { desktopCloudSyncManager } from '../sync/cloud-sync-manager';
 import { deleteMaterial, deleteMaterials } from './delete-material';
@@ -125,4 +133,27 @@ test('without a host, deleting an image also deletes its exports, and cancels it
   expect(await deleteMaterial(id, 'uploaded')).toBe(true);
   expect((await getPendingUploads()).map(({ filename }) => filename)).toEqual(['other.png']);
   expect((await getHistoryEntries()).map(({ sourceImageId }) => sourceImageId)).toEqual(['other']);
+});
+
+test('without a host, an image uploaded since a panel listed it is deleted from the account, with its exports', async () => {
+  const { setSession } = useSessionStore.getState();
+  onTestFinished(() => setSession(null));
+  for (const method of ['log', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  const request = vi.spyOn(window, 'fetch').mockImplementation(async () => new Response());
+  await clearPageDatabases();
+  setSession(sampleSession('ada'));
+  await addPendingUpload(new File(['rocket'], 'rocket.png', { type: 'image/png' }), 'ada', '');
+  const [upload] = await getPendingUploads('ada');
+  if (!upload) throw new Error('The upload is missing.');
+  const size = { width: 1, height: 1 };
+  await addUploadedImage({ ...upload, ...size, id: 'local-1', imageUrl: upload.imageDataUrl }, 'ada');
+  await addHistoryEntry({ ...SAMPLE_EXPORT, sourceImageId: 'local-1' }, 'ada');
+  await deleteUploadedCopies(upload, 'up_1');
+  const onDeleted = vi.fn((event: WindowEventMap[typeof MATERIAL_DELETED_EVENT]) => listIds(event.detail));
+  window.addEventListener(MATERIAL_DELETED_EVENT, onDeleted, { once: true });
+
+  expect(await deleteMaterial('local-1', 'uploaded')).toBe(true);
+  expect(onDeleted).toHaveReturnedWith(['id:up_1', 'localId:local-1']);
+  expect(request).toHaveBeenCalledWith('/api/upload?id=up_1', expect.objectContaining({ method: 'DELETE' }));
+  expect(await getHistoryEntries(null, 'ada')).toEqual([]);
 });

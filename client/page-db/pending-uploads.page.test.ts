@@ -205,18 +205,22 @@ test.each([
   expect(onUpdate).not.toHaveBeenCalled();
 });
 
-test('being offline does not use up the attempts', async () => {
-  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
-  findByHash = () => Promise.reject(new TypeError('Failed to fetch'));
-  await queue(['a']);
+test.each([
+  ['being offline', () => Promise.reject(new TypeError('Failed to fetch'))],
+  ['an outage of the service', async () => new Response('<html>', { status: 502 })],
+])("%s doesn't use up the attempts, and isn't followed by a request at once", async (_, respond) => {
+  const search = vi.fn(respond);
+  findByHash = search;
+  await queue(['a', 'b', 'c']);
   passTime(MINUTE);
   await checkAndProcessPendingUploads('ada');
-  await expect.poll(() => onLine.mock.calls.length).toBe(1);
+  await expect.poll(() => search.mock.calls.length).toBe(2);
+  await navigator.locks.request('glimbra-pending-uploads', () => {});
+  for (let turn = 0; turn < 5; turn++) await new Promise((resolve) => requestIdleCallback(resolve));
+  expect(search).toHaveBeenCalledTimes(2);
   findByHash = async () => Response.json({ found: false });
-  onLine.mockReturnValue(true);
   await checkAndProcessPendingUploads('ada');
-  await expect.poll(() => onUpdate.mock.calls.length).toBe(1);
-  expect(sent).toEqual(['a.png image/png a']);
+  await expect.poll(() => sent).toEqual(['a.png image/png a', 'b.png image/png b', 'c.png image/png c']);
 });
 
 test('drops a file that the service will never accept', async () => {
