@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sampleGroup, sampleImage } from '@/lib/agent/testing/sample-group';
 import { useAgentStore } from '@/stores/agent';
-import { ensureMaterialIteration, removeMaterialIteration } from './material-groups';
+import { ensureMaterialIteration, removeMaterialIteration, replaceMaterialGroups } from './material-groups';
 
 const store = useAgentStore.getState;
 const getShownGroup = () => store().materialGroups[store().selectedGroupIndex]?.id;
@@ -25,4 +25,13 @@ test('a failed job leads back to the last image, even of an icon set, or else to
   store().setMaterialGroups([sampleGroup([sheet], { id: 'set' }), sampleGroup([sampleImage('fox')], { id: 'icon' })]);
   order('failed')();
   expect(getShownGroup()).toBe('set');
+});
+
+test('images stay selected when a group before them disappears', () => {
+  const icon = sampleGroup([sampleImage('icon')], { id: 'icon' });
+  const iconSet = sampleGroup([sampleImage('sheet')], { id: 'set' });
+  store().setMaterialGroups([sampleGroup([], { id: 'failed' }), icon, iconSet]);
+  store().setSelectedGroupIndex(1);
+  replaceMaterialGroups([icon, iconSet]);
+  expect(getShownGroup()).toBe('icon');
 });

@@ -42,19 +42,23 @@ export function removeMaterialIteration({ materialGroupId, iterationIndex }: Ite
   const group = materialGroups.find(({ id }) => id === materialGroupId);
   const iteration = group?.iterations.find((entry) => entry.iterationIndex === iterationIndex);
   if (!group || !iteration || iteration.images.length > 0) return;
-  const imageId = getCurrentAgentImageId();
   const iterations = group.iterations.filter((entry) => entry !== iteration);
   const changed = iterations.length > 0 ? [{ ...group, iterations }] : [];
-  setGroups(materialGroups.flatMap((entry) => (entry === group ? changed : entry)));
-  selectImage(imageId);
+  replaceMaterialGroups(materialGroups.flatMap((entry) => (entry === group ? changed : entry)));
 }
 
-/** Replaces the groups with the service's list, which may no longer include the selected iteration. */
+/** Keeps the selected iteration, whose position may change. If it is missing, selects the current image again. */
 export function replaceMaterialGroups(materialGroups: readonly AgentMaterialGroup[]): void {
-  const { selectedGroupIndex, selectedIterationIndex } = useAgentStore.getState();
+  const state = useAgentStore.getState();
   const imageId = getCurrentAgentImageId();
+  const group = state.materialGroups[state.selectedGroupIndex];
+  const iteration = group?.iterations[state.selectedIterationIndex];
+  const selectedGroupIndex = materialGroups.findIndex(({ id }) => id === group?.id);
+  const iterations = materialGroups[selectedGroupIndex]?.iterations ?? [];
+  const selectedIterationIndex = iterations.findIndex((entry) => entry.iterationIndex === iteration?.iterationIndex);
   setGroups(materialGroups);
-  if (!materialGroups[selectedGroupIndex]?.iterations[selectedIterationIndex]) selectImage(imageId);
+  if (selectedIterationIndex === -1) selectImage(imageId);
+  else useAgentStore.setState({ selectedGroupIndex, selectedIterationIndex });
 }
 
 /** Selects an image again. If there is none with this id, selects the newest images that aren't icon sets. */

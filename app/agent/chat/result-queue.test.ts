@@ -113,11 +113,11 @@ it('finds the unresolved calls of each message, without free ones that the user 
   const createResult = (toolCallId: string) => ({ toolCallId, result: 1 });
   const paid = call('paid', 'generate_image');
   const messages: readonly AgentMessage[] = [
-    { id: '-2', role: 'assistant', content: '', toolCalls: [call('stopped')] },
+    { id: '-2', role: 'assistant', content: '', toolCalls: [call('stopped'), call('drawn', 'generate_image')] },
     { id: '-1', role: 'assistant', content: '', toolCalls: [paid] },
     { id: '0', role: 'user', content: 'Something else' },
     { id: '1', role: 'assistant', content: '', toolCalls: [call('a'), call('b')] },
-    { id: '2', role: 'tool', content: '', toolResults: [createResult('x'), createResult('b'), createResult('b')] },
+    { id: '2', role: 'tool', content: '', toolResults: ['x', 'drawn', 'b', 'b'].map(createResult) },
     { id: '3', role: 'assistant', content: '', toolCalls: [call('c')] },
     { id: '4', role: 'tool', content: '', toolResults: [createResult('c')] },
   ];

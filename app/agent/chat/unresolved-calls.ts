@@ -17,7 +17,12 @@ const hasOpenPaidCall = ({ toolCalls, results }: CallGroup): boolean =>
   toolCalls.some((call) => isPaidCall(call) && !results.has(call.id));
 
 export function collectUnresolvedToolCalls(messages: readonly AgentMessage[]): readonly UnresolvedCalls[] {
-  let groups: CallGroup[] = [];
+  const groups: CallGroup[] = [];
+  /**
+   * How many groups precede the user's last message. Users can't write before the tools have ended or been stopped, so
+   * only the results of paid ones may still arrive.
+   */
+  let pastCount = 0;
   const groupByCall = new Map<string, CallGroup>();
   for (const { role, toolCalls = [], toolResults = [] } of messages) {
     if (role === 'assistant' && toolCalls.length > 0) {
@@ -25,8 +30,7 @@ export function collectUnresolvedToolCalls(messages: readonly AgentMessage[]): r
       groups.push(group);
       for (const { id } of toolCalls) groupByCall.set(id, group);
     }
-    // Users can't write before the tools have ended or been stopped. Only the results of paid ones may still arrive.
-    if (role === 'user') groups = groups.filter(hasOpenPaidCall);
+    if (role === 'user') pastCount = groups.length;
     if (role !== 'tool') continue;
     for (const { toolCallId, result } of toolResults) {
       const results = groupByCall.get(toolCallId)?.results;
@@ -34,6 +38,7 @@ export function collectUnresolvedToolCalls(messages: readonly AgentMessage[]): r
     }
   }
   return groups
+    .filter((group, index) => index >= pastCount || hasOpenPaidCall(group))
     .map(({ toolCalls, results }) => ({
       toolCalls,
       resolvedToolResults: [...results.values()],
