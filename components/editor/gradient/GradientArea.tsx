@@ -47,6 +47,7 @@ export function GradientArea({ type, stops, angle, position, onAngleChange, onPo
             unit="°"
             min={0}
             max={360}
+            notANumber="ignore"
             value={angle}
             onValueChange={(next) => onAngleChange?.(next || TOP_ANGLE)}
           />
