@@ -97,6 +97,16 @@ export async function recoverPlan(userId: string): Promise<IconSetGenerationPlan
   return copy;
 }
 
+const LAST_SHEET_NOTE = 'iconset-last-sheet';
+
+/** The latest plan whose last sheet is ordered. Null once that sheet has ended. */
+export async function readLastSheet(userId: string): Promise<IconSetGenerationPlan | null> {
+  return parsePlan(JSON.parse((await readNote(toUserNamespace(userId), LAST_SHEET_NOTE)) ?? 'null'));
+}
+
+export const storeLastSheet = (userId: string, plan: IconSetGenerationPlan | null): Promise<void> =>
+  writeNote(toUserNamespace(userId), LAST_SHEET_NOTE, plan && JSON.stringify(plan));
+
 function parsePlan(value: unknown): IconSetGenerationPlan | null {
   if (!isRecord(value)) return null;
   const { id, requestId, description, cost, offset, pendingRequest, jobId } = value;

@@ -147,7 +147,7 @@ export function IconSetNamesInput({ names, onNamesChange, draft, onDraftChange, 
           onCompositionEnd={({ currentTarget, data }) => hasSeparator(data) && commit(currentTarget.value)}
           onKeyDown={handleKey}
           onPaste={paste}
-          onBlur={() => commit(draft)}
+          onBlur={() => !disabled && commit(draft)} // disabling the field also ends its focus
         />
       </div>
       {!isValid && (
