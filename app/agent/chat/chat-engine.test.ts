@@ -216,6 +216,30 @@ it('tells the agent that a stop has prevented a paid call', async () => {
   expect(countSent(EXECUTE)).toBe(1);
 });
 
+it('continues nothing that the user has stopped when the conversation is reopened', async () => {
+  await sendMessage('background');
+  const calls = [
+    { id: 'first', name: 'web_search', arguments: { query: 'boats' } },
+    { id: 'second', name: 'generate_image', arguments: { customPrompt: 'A boat' } },
+  ];
+  const id = store().currentConversationId ?? '';
+  const message: AgentMessage = { id: 'last', role: 'assistant', content: '', toolCalls: calls };
+  const chats = countSent(CHAT);
+  engine.stopAgentResponse();
+  close();
+  await openPage();
+  const messages = { messages: [{ id: 'first', role: 'user', content: 'Look for boats, and draw one' }, message] };
+  service.answerNext({ path: `/api/agent/conversations/${id}/messages`, status: 200, body: messages });
+  await openConversation(id);
+  await expect
+    .poll(() => engine.dispatcher.queue, LONG_TIMEOUT)
+    .toMatchObject([{ pendingAsyncToolCallIds: new Set() }]);
+  expect([countSent(CHAT) - chats, countSent(EXECUTE)]).toEqual([0, 0]);
+  await sendMessage('background');
+  const result = { success: false, error: 'The user stopped this step.' };
+  expect(sent(CHAT).at(-1)?.toolResults).toEqual([{ toolCallId: 'second', result }]);
+});
+
 describe('a paid image', () => {
   it.each([
     ['was lost', { status: 0 }],

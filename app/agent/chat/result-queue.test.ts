@@ -112,9 +112,10 @@ it('finds the unresolved calls of each message, without free ones that the user 
   const call = (id: string, name = 'web_search') => ({ id, name, arguments: {} });
   const createResult = (toolCallId: string) => ({ toolCallId, result: 1 });
   const paid = call('paid', 'generate_image');
+  const styled = call('styled', 'add_background_layer');
   const messages: readonly AgentMessage[] = [
     { id: '-2', role: 'assistant', content: '', toolCalls: [call('stopped'), call('drawn', 'generate_image')] },
-    { id: '-1', role: 'assistant', content: '', toolCalls: [paid] },
+    { id: '-1', role: 'assistant', content: '', toolCalls: [call('also stopped'), styled, paid] },
     { id: '0', role: 'user', content: 'Something else' },
     { id: '1', role: 'assistant', content: '', toolCalls: [call('a'), call('b')] },
     { id: '2', role: 'tool', content: '', toolResults: ['x', 'drawn', 'b', 'b'].map(createResult) },
@@ -122,7 +123,11 @@ it('finds the unresolved calls of each message, without free ones that the user 
     { id: '4', role: 'tool', content: '', toolResults: [createResult('c')] },
   ];
   expect(collectUnresolvedToolCalls(messages)).toEqual([
-    { toolCalls: [paid], resolvedToolResults: [], unresolvedToolCalls: [paid] },
+    {
+      toolCalls: [call('also stopped'), styled, paid],
+      resolvedToolResults: [],
+      unresolvedToolCalls: [styled, paid],
+    },
     { toolCalls: [call('a'), call('b')], resolvedToolResults: [createResult('b')], unresolvedToolCalls: [call('a')] },
   ]);
 });

@@ -21,6 +21,7 @@ import { readStartedTool, type StartedTool } from './started-tool';
 import { isPaidCall, runAgentTool, type ToolRunnerOptions } from './tool-runner';
 
 export const SECOND_CARD_ERROR = 'Only one interactive tool can be handled in a single response.';
+export const STOPPED_ERROR = 'The user stopped this step.';
 
 export interface ToolDispatcherOptions extends ToolRunnerOptions, Omit<JobFollowerOptions, 'onToolEnd'> {
   /** Called when deferred results may be ready to send. */
@@ -61,7 +62,7 @@ export class ToolDispatcher {
     for (const call of toRun) {
       if (turnSignal.aborted) {
         // Without a result, the agent would be asked to retry a paid call when the conversation is reopened.
-        results.push(toolFailure(call, 'The user stopped this step.'));
+        results.push(toolFailure(call, STOPPED_ERROR));
         continue;
       }
       if (isAsyncAiTool(call.name)) showProgress(call);

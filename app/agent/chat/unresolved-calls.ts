@@ -1,3 +1,4 @@
+import { isAgentPreviewTool } from '@/lib/agent/preview-tools';
 import type { AgentMessage, AgentToolCall, AgentToolResult } from '@/lib/agent/records';
 import { isPaidCall } from './tool-runner';
 
@@ -13,10 +14,11 @@ interface CallGroup {
   readonly results: Map<string, AgentToolResult>;
 }
 
-const hasOpenPaidCall = ({ toolCalls, results }: CallGroup): boolean =>
-  toolCalls.some((call) => isPaidCall(call) && !results.has(call.id));
-
-export function collectUnresolvedToolCalls(messages: readonly AgentMessage[]): readonly UnresolvedCalls[] {
+/** Leaves out what the user has stopped. `isStopped` is set if that includes the last response. */
+export function collectUnresolvedToolCalls(
+  messages: readonly AgentMessage[],
+  isStopped = false,
+): readonly UnresolvedCalls[] {
   const groups: CallGroup[] = [];
   /**
    * How many groups precede the user's last message. Users can't write before the tools have ended or been stopped, so
@@ -38,11 +40,18 @@ export function collectUnresolvedToolCalls(messages: readonly AgentMessage[]): r
     }
   }
   return groups
-    .filter((group, index) => index >= pastCount || hasOpenPaidCall(group))
-    .map(({ toolCalls, results }) => ({
-      toolCalls,
-      resolvedToolResults: [...results.values()],
-      unresolvedToolCalls: toolCalls.filter(({ id }) => !results.has(id)),
-    }))
+    .map(({ toolCalls, results }, index) => {
+      const open = toolCalls.filter(({ id }) => !results.has(id));
+      const isOver = isStopped || index < pastCount;
+      return {
+        toolCalls,
+        resolvedToolResults: [...results.values()],
+        unresolvedToolCalls: isOver ? keepPaidCalls(open) : open,
+      };
+    })
     .filter(({ unresolvedToolCalls }) => unresolvedToolCalls.length > 0);
 }
+
+/** Also keeps the changes to the preview that were made together with a paid call. */
+const keepPaidCalls = (calls: readonly AgentToolCall[]): readonly AgentToolCall[] =>
+  calls.some(isPaidCall) ? calls.filter((call) => isPaidCall(call) || isAgentPreviewTool(call.name)) : [];
