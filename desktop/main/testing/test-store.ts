@@ -45,8 +45,16 @@ export async function openTestStore(
 /** Closes every store that was opened and removes the folders. */
 export function removeTestStores(): void {
   for (const store of opened.splice(0)) store.close();
-  for (const folder of folders.splice(0)) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+  for (const folder of folders.splice(0)) {
+    try {
+      removeFolder(folder);
+    } catch {
+      removeFolder(folder); // a host that is quitting may have added a file
+    }
+  }
 }
+
+const removeFolder = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
 
 export const createTestSnapshot = (change: Partial<DesktopEditorSnapshot>): DesktopEditorSnapshot => ({
   processingOptions: createDefaultProcessingOptions(),
