@@ -91,7 +91,8 @@ test('shows local exports while the cloud does not respond, and restores them by
 
 test('explains why an export from the cloud cannot be restored', async () => {
   const { onRestore } = await open([]);
-  await row('Old planet').hover();
+  // Forced, as the explanation covers the row if an earlier test has left the pointer there.
+  await row('Old planet').hover({ force: true });
   await expect
     .element(page.getByRole('tooltip'))
     .toHaveTextContent('The source image was deleted The style was saved by an older version');
