@@ -7,10 +7,13 @@ import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
+/** Servers of a screen may miss a signal that arrives just before they wait for events, so they are killed then. */
 export async function endProcess(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   child.kill();
+  const force = setTimeout(() => child.kill('SIGKILL'), 5000);
   await once(child, 'exit');
+  clearTimeout(force);
 }
 
 /** Sets `DISPLAY` for this process and its children. Resolves to a function that ends the screen. */
