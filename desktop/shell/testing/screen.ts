@@ -7,7 +7,7 @@ import { promisify } from 'node:util';
 
 const run = promisify(execFile);
 
-/** Servers of a screen may miss a signal that arrives just before they wait for events, so they are killed then. */
+/** Kills a process that doesn't end when asked to. On a busy machine, this has happened to a screen's programs. */
 export async function endProcess(child: ChildProcess): Promise<void> {
   if (child.exitCode !== null || child.signalCode !== null) return;
   child.kill();
