@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useRef } from 'react';
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { useLanguage } from '@/i18n';
 import type { AgentCard, CardChoice } from '@/lib/agent/cards';
 import type { AgentMessage, AgentToolCall, StreamingToolCalls } from '@/lib/agent/records';
@@ -39,7 +39,7 @@ export function AgentConversationView(props: AgentConversationViewProps) {
   const isThinking = isStreaming && !streamingContent && !pendingCardToolCall && streamingToolCalls.size === 0;
   return (
     <div className="flex flex-col gap-4">
-      <Transcript messages={props.messages} streamed={isStreaming ? streamingContent : ''} />
+      <Transcript messages={props.messages} streamed={isStreaming ? streamingContent : ''} isStreaming={isStreaming} />
       {[...streamingToolCalls].map(([index, call]) => (
         <StreamingToolCallPreview key={index} toolCall={call} />
       ))}
@@ -90,17 +90,31 @@ function PendingCard(props: ToolCardViewProps) {
 }
 
 /** Defers rendering, so that the page stays responsive while long texts are rendered. */
-function Transcript({ messages, streamed }: TranscriptProps) {
+function Transcript({ messages, streamed, isStreaming }: TranscriptProps & { readonly isStreaming: boolean }) {
   const newest = useMemo(() => ({ messages, streamed }), [messages, streamed]);
   const shown = useDeferredValue(newest, EMPTY_TRANSCRIPT);
   return (
     <>
-      <AgentMessageList messages={shown.messages} />
+      {shown.messages.length > 0 && <Log messages={shown.messages} isStreaming={isStreaming} />}
       {shown.streamed && (
         <MessageBoundary text={shown.streamed}>
           <StreamingAssistantBubble content={shown.streamed} />
         </MessageBoundary>
       )}
     </>
+  );
+}
+
+/**
+ * Screen readers read out what is added, but not the messages of an opened conversation. The explicit `aria-live` keeps
+ * dialogs from hiding the log, which would then be read out again.
+ */
+function Log({ messages, isStreaming }: Pick<AgentConversationViewProps, 'messages' | 'isStreaming'>) {
+  const [isLive, setIsLive] = useState(isStreaming);
+  if (isStreaming && !isLive) setIsLive(true);
+  return (
+    <div role="log" aria-live={isLive ? 'polite' : 'off'} className="contents">
+      <AgentMessageList messages={messages} />
+    </div>
   );
 }

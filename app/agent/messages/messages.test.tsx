@@ -57,6 +57,21 @@ test.each([
   expect(container.textContent).toContain(`${mark.repeat(5000)}many`);
 });
 
+test('screen readers hear a new response once it is complete, but not the messages of an opened conversation', async () => {
+  const log = page.getByRole('log');
+  const messages: AgentMessage[] = [{ id: '1', role: 'user', content: 'A lamp' }];
+  const view = await show({ messages });
+  await expect.element(log).toHaveAttribute('aria-live', 'off');
+  const update = (props: Partial<AgentConversationViewProps>) =>
+    view.rerender(<AgentConversationView {...IDLE_PROPS} {...props} />);
+  await update({ messages, isStreaming: true, streamingContent: 'Here' });
+  await expect.element(page.getByText('Here')).toBeVisible();
+  await expect.element(log).toHaveTextContent(/^A lamp$/);
+  await update({ messages: [...messages, { id: '2', role: 'assistant', content: 'Here it is.' }] });
+  await expect.element(log).toHaveTextContent('A lampHere it is.');
+  await expect.element(log).toHaveAttribute('aria-live', 'polite');
+});
+
 test('tool calls are listed with their status, and cards only by their answers', async () => {
   const toolCalls = [
     call('search', 'web_search'),
