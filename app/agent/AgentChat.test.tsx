@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { AIWebSocketProvider } from '@/client/ai/AIWebSocketProvider';
@@ -58,7 +58,7 @@ beforeEach(async () => {
   await render(
     <TestLanguage>
       <AIWebSocketProvider>
-        <div className="flex h-150 w-160">
+        <div className="flex h-150 max-h-screen w-160">
           <AgentChat session={sampleSession('ada')} agentAuthToken="token" />
         </div>
       </AIWebSocketProvider>
@@ -86,6 +86,16 @@ it('stays scrolled to the end until the user scrolls up', async () => {
   await toEnd.click();
   await expect.poll(getRest).toBeLessThan(2);
   expect(toEnd.query()).toBeNull();
+});
+
+it('shows the question of a tall card in a low window, and its choices in the lowest', async () => {
+  store().setMessages([createMessage('user', 1)]);
+  store().setPendingCardToolCall({ id: 'style', name: 'ask_style', arguments: {} });
+  await expect.element(page.getByRole('button', { name: 'None of these / Skip' })).toBeInViewport({ ratio: 1 });
+  await expect.element(page.getByRole('heading', { name: 'Styles' })).toBeInViewport({ ratio: 1 });
+  await page.viewport(700, 340); // a laptop with text at 200 %
+  onTestFinished(() => page.viewport(1360, 900));
+  await expect.element(page.getByRole('button', { name: 'Flat' })).toBeInViewport();
 });
 
 it('explains the daily limit, and disables the composer, once the limit is reached', async () => {

@@ -76,7 +76,7 @@ function MessageArea({ engine }: PartProps) {
   // Opening another conversation or sending a message scrolls to the end.
   useEffect(() => scrollToEnd(), [scrollToEnd, conversationKey, lastUserMessageId]);
   return (
-    <div className="relative min-h-0 flex-1">
+    <div className="@container-size relative min-h-0 flex-1">
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll this area */}
       <div ref={box} data-agent-messages="" tabIndex={0} className="-outline-offset-2 h-full overflow-y-auto">
         <div className={`${column} min-h-full py-5`}>

@@ -9,7 +9,7 @@ export interface CardFrameProps {
   readonly description?: ReactNode;
   /** Shown to the right of the description. */
   readonly count?: ReactNode;
-  /** In pixels. Taller content scrolls. */
+  /** In pixels, and less in low windows, where the question would be out of view. Taller content scrolls. */
   readonly maxHeight?: number;
   readonly footer?: ReactNode;
   readonly children?: ReactNode;
@@ -29,7 +29,10 @@ export function CardFrame({ title, description, count, maxHeight, footer, childr
         </div>
       )}
       {children && (
-        <div className={cn('px-4 pt-3', maxHeight && 'overflow-y-auto overscroll-contain')} style={{ maxHeight }}>
+        <div
+          className={cn('px-4 pt-3', maxHeight && 'overflow-y-auto overscroll-contain')}
+          style={{ maxHeight: maxHeight && `clamp(120px, 100cqh - 130px, ${maxHeight}px)` }}
+        >
           {children}
         </div>
       )}
