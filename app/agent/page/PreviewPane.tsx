@@ -2,7 +2,7 @@ import { PanelRightOpen } from 'lucide-react';
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { useIconSetGenerationRunner } from '@/client/iconset/use-icon-set-generation-runner';
-import { IconButton, onDemand } from '@/components/ui';
+import { IconButton, onDemand, returnFocus } from '@/components/ui';
 import { useLanguage } from '@/i18n';
 import { isIconSetImage } from '@/lib/agent/conversation-images';
 import { cn } from '@/lib/utils/cn';
@@ -120,7 +120,7 @@ function useFocusTransfer(
 ): () => void {
   const isTransferPending = useRef(false);
   useLayoutEffect(() => {
-    if (isCollapsed && pane.current?.contains(document.activeElement)) opener.current?.focus();
+    if (isCollapsed && opener.current && pane.current?.contains(document.activeElement)) returnFocus(opener.current);
     if (!isCollapsed && isTransferPending.current) pane.current?.focus();
     isTransferPending.current = false;
   }, [isCollapsed, opener, pane]);

@@ -36,10 +36,12 @@ test.each(['{Escape}', 'm'])('a tool opens the preview without taking the focus,
 });
 
 test('the preview takes the focus when the user opens it, and returns it to the button when closed', async () => {
-  await opener().click();
+  await page.getByRole('textbox', { name: 'Text' }).click();
+  await userEvent.keyboard('{Tab}{Enter}');
   await expect.element(pane()).toHaveFocus();
-  await page.getByRole('button', { name: 'Close' }).click();
+  await userEvent.keyboard('{Tab}{Enter}');
   await expect.element(opener()).toHaveFocus();
+  expect(page.getByRole('tooltip').filter({ hasText: 'Preview' }).query()).toBeNull(); // would cover the user's menu
 });
 
 test('the preview closes when a question appears, and then only the user can open it', async () => {
