@@ -42,7 +42,7 @@ export function AgentComposer({
   useComposerRequests(draft, isLocked, field);
   useEffect(() => {
     if (!isLocked) focusIfNothingFocused(field.current);
-  }, [isLocked]);
+  }, [isLocked, draft.references]);
 
   const send = () => {
     if (!isLocked && !isComposing.current) void draft.send(onSend);

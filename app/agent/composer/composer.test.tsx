@@ -86,8 +86,11 @@ test('images requested by the preview are added, up to four, once the agent has 
   await expect.element(page.getByRole('button', { name: 'Reference image' })).toBeDisabled();
 });
 
-test('the text box regains the focus when it is enabled, unless the user has moved the focus elsewhere', async () => {
+test('the text box regains the focus after a response or a removed image, unless the user has moved it elsewhere', async () => {
   const view = await render(<AgentComposer onSend={async () => true} />, { wrapper: TestLanguage });
+  await expect.element(field()).toHaveFocus();
+  useAgentStore.getState().requestImageReference('image0');
+  await page.getByRole('button', { name: 'Remove reference' }).click();
   await expect.element(field()).toHaveFocus();
   const lock = (isLoading: boolean) =>
     view.rerender(
