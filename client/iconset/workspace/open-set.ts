@@ -7,6 +7,7 @@ import { findIconSetSheet } from '../tools/find-sheet';
 import { buildIconSetSpecFromSheets } from '../tools/set-spec';
 import {
   closeIconSetTab,
+  getSetName,
   type OpenIconSet,
   selectIconSet,
   showSheet,
@@ -21,7 +22,7 @@ export function getShownSetKey({ selected, sheets, reloadKey }: WorkspaceState):
   const parts = sheets
     .filter((sheet) => getIconSetCollectionId(sheet) === id)
     .map((sheet) => toDataKey([sheet.id, sheet.generationMeta.iconSet.edits]));
-  return JSON.stringify([id, selected.id, reloadKey, ...parts.sort()]);
+  return JSON.stringify([id, selected.id, getSetName(selected), reloadKey, ...parts.sort()]);
 }
 
 export async function showSelectedSet(session: WorkspaceSession, signal: AbortSignal): Promise<void> {

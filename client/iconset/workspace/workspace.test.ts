@@ -96,6 +96,17 @@ test('changes and deletions by another device appear after the next check', asyn
   expect(local?.map(({ remoteId }) => remoteId)).not.toContain(weather.id);
 });
 
+test('an open set is exported under the name that another device gives it', async () => {
+  const { id: materialId } = (await openSet('Essentials')).sheets[0] ?? {};
+  const formerKey = getShownSetKey(state());
+  const elsewhere = await enterElsewhere();
+  await elsewhere.post('/api/materials/rename', { materialId, materialType: 'ai', displayName: 'Basics' });
+  await loadIconSetLibrary(session);
+  expect(getShownSetKey(state())).not.toBe(formerKey);
+  await showSelectedSet(session, session.lifetime.signal);
+  expect(state().openSet?.spec.name).toBe('Basics');
+});
+
 test('an open set loses the sheets that are deleted among the materials, and its tab with the last one', async () => {
   onMaterialsDeleted((ids) => dropDeletedSheets(session, ids), session.lifetime.signal);
   const { id: shownId } = findSet('Essentials');
