@@ -16,7 +16,14 @@ beforeEach(() => {
 });
 
 const saveImage = (userId: string, style: Partial<ProcessingOptions> = { iconScale: 60 }) =>
-  saveForNextPage('agent-image', { userId, id: 'source', url: '/picture', aiImageId: 'ai', style });
+  saveForNextPage('agent-image', {
+    userId,
+    id: 'source',
+    url: '/picture',
+    aiImageId: 'ai',
+    displayName: 'Kite',
+    style,
+  });
 
 test("the editor shows the agent's image once, after restoring its own work", async () => {
   saveForNextPage('unsaved-work', true);
@@ -24,7 +31,8 @@ test("the editor shows the agent's image once, after restoring its own work", as
   restoreFromPreviousPage();
   expect(editor()).toMatchObject({ hasUnsavedChanges: true, currentSourceImageId: null });
   await vi.waitFor(() => expect(editor().currentSourceImageId).toBe('source'));
-  expect(editor()).toMatchObject({ currentAiImageId: 'ai', processingOptions: { iconScale: 60 } });
+  const shown = { currentAiImageId: 'ai', uploadedImages: [{ displayName: 'Kite' }] };
+  expect(editor()).toMatchObject({ ...shown, processingOptions: { iconScale: 60 } });
   editor().resetEditor();
   restoreFromPreviousPage();
   await new Promise((resolve) => setTimeout(resolve, 20));

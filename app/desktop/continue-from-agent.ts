@@ -7,7 +7,7 @@ import { DEFAULT_AGENT_PREVIEW_STATE } from '@/lib/agent/preview-state';
 import { agentPreviewStateToProcessingOptions } from '@/lib/agent/preview-style';
 import { normalizeProcessingOptions } from '@/lib/generator/processing-options';
 import { isSameData } from '@/lib/utils/data-key';
-import { isRecord } from '@/lib/utils/records';
+import { isRecord, textOrUndefined } from '@/lib/utils/records';
 import { hasUnsavedWork, useEditorStore } from '@/stores/editor';
 import { getSessionUserId } from '@/stores/session';
 import { useUiStore } from '@/stores/ui';
@@ -20,11 +20,20 @@ export function restoreFromPreviousPage(): void {
   if (isRecord(savedImage) && savedImage.userId === getSessionUserId()) setTimeout(() => showAgentImage(savedImage));
 }
 
-function showAgentImage({ id, url, aiImageId, style, selectedLayerId }: Readonly<Record<string, unknown>>): void {
+function showAgentImage({
+  id,
+  url,
+  aiImageId,
+  displayName,
+  style,
+  selectedLayerId,
+}: Readonly<Record<string, unknown>>): void {
   if (typeof id !== 'string' || typeof url !== 'string') return;
   const editor = useEditorStore.getState();
   const isStyled = !isSameData(style, agentPreviewStateToProcessingOptions(DEFAULT_AGENT_PREVIEW_STATE));
-  editor.setUploadedImages([{ id, file: null, preview: url, sourceUrl: url }]);
+  editor.setUploadedImages([
+    { id, file: null, preview: url, sourceUrl: url, displayName: textOrUndefined(displayName) },
+  ]);
   editor.setCurrentImageIndex(0);
   editor.setCurrentSourceImageUrl(url);
   editor.setCurrentSourceImageId(id);

@@ -46,6 +46,7 @@ test('an image is opened in the editor with the style of its preview', async () 
     userId: 'ada',
     id: 'source',
     aiImageId: 'image1',
+    displayName: 'A striped lighthouse at sea',
     style: { iconScale: 60 },
   });
 });

@@ -92,12 +92,13 @@ function openInEditor(image: AgentMaterialImage, state: EditorState): void {
     void openEditor({ workspace: 'iconset', iconset: aiImageId });
     return;
   }
-  const { previewState } = useAgentStore.getState();
+  const { previewState, materialGroups, selectedGroupIndex } = useAgentStore.getState();
   saveForNextPage('agent-image', {
     userId: getSessionUserId(),
     id: state.sourceImageId,
     url: state.sourceImageUrl,
     aiImageId: aiImageId || null,
+    displayName: image.displayName ?? materialGroups[selectedGroupIndex]?.prompt,
     style: agentPreviewStateToProcessingOptions(previewState),
     selectedLayerId: previewState.selectedBackgroundLayerId,
   });

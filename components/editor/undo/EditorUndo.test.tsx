@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { render, renderHook } from 'vitest-browser-react';
 import { dispatchUserSignOut } from '@/client/account/sign-out-event';
+import { applyEditorSnapshot, captureEditorSnapshot } from '@/client/editor/editor-snapshot';
 import { renameLibraryMaterial } from '@/client/materials/library/library-actions';
 import { dispatchMaterialDeleted, dispatchMaterialStored } from '@/client/materials/material-events';
 import { clearPageDatabases } from '@/client/page-db/testing/clear-page-databases';
@@ -12,7 +13,7 @@ import type { DesktopMaterial } from '@/desktop/shared/materials';
 import { isCloudSyncAllowed } from '@/lib/preferences/privacy-flags';
 import { savePrivacyChoices } from '@/lib/preferences/user-preferences';
 import { paintImage } from '@/lib/testing/test-images';
-import { RESTORED_IMAGE_NAME, useEditorStore } from '@/stores/editor';
+import { useEditorStore } from '@/stores/editor';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
 import { useToast } from '@/stores/toast';
@@ -273,13 +274,17 @@ test('an image gets the id and URL of its stored copy in every state, without an
   expect(editor()).toMatchObject(stored);
 });
 
-test('an image that was restored with stored work gets its name back in every state, without an undo step', async () => {
-  const { id, assetUrl } = sampleMaterial({ id: 'mat_Kite' });
-  installFakeBridge({ 'materials.list': () => [sampleMaterial({ id, displayName: 'Kite' })] });
+test.each([
+  ['on this device', sampleMaterial({ id: 'mat_Kite' }).assetUrl, null],
+  ['in the account', '/api/static/image/cloud_Kite.png', 'cloud_Kite'],
+])('a restored image %s gets its name back in every state, without an undo step', async (_, url, sourceId) => {
+  const kite = sampleMaterial({ id: 'mat_Kite', displayName: 'Kite' });
+  installFakeBridge({ 'materials.list': () => [kite], 'sync.getMaterialByRemoteId': kite });
   await show();
-  await change(() => selectEditorMaterial(assetUrl, 'ai_1', 'ai', RESTORED_IMAGE_NAME));
+  const image = { currentSourceImageUrl: url, currentSourceImageId: sourceId, currentAiImageId: 'ai_1' };
+  await change(() => applyEditorSnapshot({ ...captureEditorSnapshot(), ...image }));
   await vi.waitFor(() => expect(editor().uploadedImages).toMatchObject([{ displayName: 'Kite' }]));
-  expect(editor()).toMatchObject({ currentSourceImageId: null, currentAiImageId: 'ai_1' });
+  expect(editor()).toMatchObject(image);
   await change(() => editor().updateIconScale(80));
   await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor()).toMatchObject({ uploadedImages: [{ displayName: 'Kite' }], processingOptions: { iconScale: 100 } });
