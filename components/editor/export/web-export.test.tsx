@@ -73,6 +73,12 @@ test('one archive is downloaded, and the export is remembered', async () => {
   expect(editor()).toMatchObject({ hasUnsavedChanges: false, error: null });
 });
 
+test('the user is told when the archive contains only selected sizes', async () => {
+  editor().setSelectedSizes({ 'chrome-extension': new Set(['images/icon-16.png']) });
+  const toasts = await startExport();
+  expect(toasts[0]?.description).toBe(`${downloads[0]?.name} · Only the selected sizes were exported.`);
+});
+
 test.each([
   ['its own image, even if the user has chosen the next one', { preview: paintArea('red') }, 'My Logo'],
   ["its image's new name, if the user renames it in the meantime", { preview: SOURCE }, 'Moon'],

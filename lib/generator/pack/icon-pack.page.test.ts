@@ -114,7 +114,7 @@ it('writes only the selected sizes, but all files that replace those of a projec
   const wide: PresetSize = { width: 40, height: 20, name: 'wide.png' };
   const customSizes = { web: [wide], godot: [wide], pwa: [wide] };
   const selectedSizes = { web: new Set(['none.png']), godot: new Set(['none.png']), pwa: new Set(['wide.png']) };
-  const { files, paths } = await pack(['web', 'godot', 'pwa'], { customSizes, selectedSizes });
+  const { files, paths, message } = await pack(['web', 'godot', 'pwa'], { customSizes, selectedSizes });
   expect(paths).toEqual([
     'web/favicon.ico',
     'godot/icon.icns',
@@ -127,6 +127,8 @@ it('writes only the selected sizes, but all files that replace those of a projec
   expect(files['godot/icon.ico']?.[4]).toBe(7);
   const icon = await readPixels(files['pwa/wide.png']);
   expect([icon.width, icon.height, icon.pixel(5, 10)[3], icon.pixel(20, 10)[3]]).toEqual([40, 20, 0, 255]);
+  expect(message).toMatch(/^Only the selected sizes /);
+  expect((await pack(['godot'], { selectedSizes })).message).toBeUndefined();
 });
 
 it('removes only image extensions from the names of sizes', async () => {

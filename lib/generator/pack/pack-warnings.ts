@@ -11,6 +11,8 @@ export interface PackWarnings {
   readonly whitePresets: readonly string[];
   /** ICO and ICNS files that can't be made, because the export has no PNG at scale 1. */
   readonly missingBundles: readonly string[];
+  /** Whether the selection of sizes, which may have been made for an earlier icon, leaves out any. */
+  readonly hasUnselectedSizes: boolean;
 }
 
 export async function findPackWarnings({ request, images }: RenderedIconPack): Promise<PackWarnings> {
@@ -30,6 +32,9 @@ export async function findPackWarnings({ request, images }: RenderedIconPack): P
       const canBeMade = images.some(({ scale, format }) => scale === 1 && format === 'png');
       return canBeMade ? [] : bundledOutputs.map(({ filename }) => getPackPath(request, name, filename));
     }),
+    hasUnselectedSizes: presets.some(({ preset, images }) =>
+      images.some((image) => !image.bundleOnly && !isWritten(request, preset, image)),
+    ),
   };
 }
 
@@ -55,7 +60,8 @@ async function isWhiteOnWhite({ sourceImageDataUrl, processingOptions }: IconPac
 }
 
 /** Describes the problems for agents, which know presets by their names. */
-export function describePackWarnings({ whitePresets, missingBundles }: PackWarnings): string | undefined {
+export function describePackWarnings(warnings: PackWarnings): string | undefined {
+  const { whitePresets, missingBundles, hasUnselectedSizes } = warnings;
   const sentences = [
     ...(whitePresets.length > 0
       ? [
@@ -64,6 +70,11 @@ export function describePackWarnings({ whitePresets, missingBundles }: PackWarni
       : []),
     ...(missingBundles.length > 0
       ? [`Left out: ${missingBundles.join(', ')}. ICO and ICNS files need the format png and the scale 1.`]
+      : []),
+    ...(hasUnselectedSizes
+      ? [
+          'Only the selected sizes were exported. To get all sizes of a preset, give it an empty list in selectedSizes, with glimbra_style_update or in the snapshot that you pass, and export again.',
+        ]
       : []),
   ];
   return sentences.join(' ') || undefined;

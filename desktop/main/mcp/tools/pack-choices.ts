@@ -49,18 +49,6 @@ export function assertHasIcons(
   });
 }
 
-/** Whether the selection of sizes, which may have been made for an earlier icon, leaves out any of a preset's sizes. */
-export function hasUnselectedSizes(
-  chosen: readonly string[],
-  { selectedSizes }: DesktopEditorSnapshot,
-  { presets }: ToolContext,
-): boolean {
-  return presets.some(({ name, sizes }) => {
-    const selected = chosen.includes(name) && !isProjectReadyPreset(name) ? selectedSizes[name] : [];
-    return selected?.length && sizes.some((size) => !size.bundleOnly && !selected.includes(size.name));
-  });
-}
-
 export function readAppName(args: ToolArguments, chosen: readonly string[]): string | undefined {
   const name = typeof args.reactNativeIosAppName === 'string' ? args.reactNativeIosAppName.trim() : '';
   if (/[\\/]/.test(name)) {
