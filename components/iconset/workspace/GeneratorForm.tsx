@@ -1,5 +1,6 @@
 import { PencilLine, Plus } from 'lucide-react';
-import { type ReactNode, useId } from 'react';
+import { type ReactNode, useId, useState } from 'react';
+import type { VariantPreferences } from '@/client/ai/generation-settings';
 import { DesignBriefRewriteButton, ModelSeriesSelect } from '@/components/ai';
 import { Button, Input, PanelHeader, Row, TextArea } from '@/components/ui';
 import { createIconSetBrief, DESIGN_BRIEF_MAX_LENGTH } from '@/lib/ai/design-brief';
@@ -125,6 +126,7 @@ function Direction({ brief, onChange, isLocked, isRunning, userId, onSignIn }: P
 /** The label is placed on top of the field, so that the list opens at full width. */
 function ModelField({ models, model, onChange, isLocked }: PartProps) {
   const t = useIconSetTexts();
+  const [variants, setVariants] = useState<VariantPreferences>({});
   const change = (id: string) => onChange({ model: id, outputFormat: isRecraftSvgModel(id) ? 'svg' : 'png' });
   return (
     <div className="relative -my-1">
@@ -134,6 +136,8 @@ function ModelField({ models, model, onChange, isLocked }: PartProps) {
         series={groupModelsIntoSeries(models, AI_GENERATION_SERIES)}
         selectedModel={model ?? ''}
         onModelChange={change}
+        seriesVariantPreferences={variants}
+        onSeriesVariantChange={(seriesId, modelId) => setVariants({ ...variants, [seriesId]: modelId })}
         disabled={isLocked}
         className="-mx-2 w-[calc(100%+16px)] justify-end bg-transparent pl-30 [&>.ml-auto]:hidden"
       />
