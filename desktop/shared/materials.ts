@@ -85,7 +85,7 @@ export interface DesktopMaterialBytesRequest {
   readonly displayName?: string | null;
   readonly generationMeta?: GenerationMeta | null;
   readonly details?: MaterialDetails;
-  /** Also reuses an image with the same bytes that is already in the cloud, instead of creating a duplicate. */
+  /** Reuses any image with the same bytes, even one that a model made, instead of creating a duplicate. */
   readonly reuse?: boolean;
   /** Set when the page has already drawn the file, so that the host needn't. */
   readonly smallPicture?: SmallImage;

@@ -99,7 +99,7 @@ export class MaterialImport {
     const sql = this.#sql();
     const known =
       (remoteId && sql.findRemote.get(namespace, remoteId)) ||
-      sql.findByHash.get(namespace, file.hash, kind ?? 'uploaded', Number(options.reuse ?? 0));
+      sql.findByHash.get(namespace, file.hash, Number(options.reuse ?? 0), kind ?? 'uploaded');
     const values = {
       ...file,
       id: known ? known.id : generateId('mat'),
@@ -137,9 +137,9 @@ function prepareStatements(db: Connection) {
       'SELECT id FROM materials WHERE namespace = ? AND remote_id = ?',
     ),
     // Images whose record was restored by a repair have no name, and may be of any kind.
-    findByHash: db.prepare<[string, string, string, number], { id: string }>(`
+    findByHash: db.prepare<[string, string, number, string], { id: string }>(`
       SELECT id FROM materials
-      WHERE namespace = ? AND hash = ? AND (kind = ? OR original_name IS NULL) AND (remote_id IS NULL OR ?)
+      WHERE namespace = ? AND hash = ? AND (? OR (remote_id IS NULL AND (kind = ? OR original_name IS NULL)))
       ORDER BY remote_id`),
     insert: db.prepare<ImportValues, MaterialRow>(`
       INSERT INTO materials (
