@@ -42,14 +42,7 @@ export function handleIconSetQueueReply(
   if (lifetime.signal.aborted) return;
   const { jobId, code, requiredCredits } = body;
   if (response.ok) {
-    // Drops responses to earlier requests for the library, which don't contain this job.
-    session.changes += 1;
-    if (typeof jobId === 'string') {
-      store.setState(({ activeJobs }) => ({
-        activeJobs: activeJobs.some((job) => job.jobId === jobId) ? activeJobs : [...activeJobs, { jobId }],
-      }));
-    }
-    void loadIconSetLibrary(session);
+    if (typeof jobId === 'string') addActiveJob(session, jobId);
   } else if (code === 'price_changed' && typeof requiredCredits === 'number') {
     store.setState(({ models }) => ({
       models: models.map((entry) => (entry.id === model ? { ...entry, costMultiplier: requiredCredits / 100 } : entry)),
@@ -61,6 +54,15 @@ export function handleIconSetQueueReply(
   } else {
     store.setState({ message: describeRefusal(response, body) });
   }
+}
+
+function addActiveJob(session: WorkspaceSession, jobId: string): void {
+  // Drops responses to earlier requests for the library, which don't contain this job.
+  session.changes += 1;
+  session.store.setState(({ activeJobs }) => ({
+    activeJobs: activeJobs.some((job) => job.jobId === jobId) ? activeJobs : [...activeJobs, { jobId }],
+  }));
+  void loadIconSetLibrary(session);
 }
 
 /** Shows a new set from its first order on, first as placeholders. Later sheets don't bring the user back to it. */
@@ -78,7 +80,7 @@ export function followQueuedSheet(
     session.awaited = job;
     if (!isPageCovered()) showSheet(session, null);
   }
-  void loadIconSetLibrary(session);
+  addActiveJob(session, job.jobId);
 }
 
 /** Shows a resumed set. A sheet ordered before a restart isn't queued again, so it has to be awaited here. */

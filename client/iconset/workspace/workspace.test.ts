@@ -405,6 +405,18 @@ test("a set ordered while a dialog is open isn't shown, because that would close
   expect(state().selected).toBe(findSet('Essentials'));
 });
 
+test('a sheet ordered by a tool counts as running at once, even if an older list arrives later', async () => {
+  service.holdJobs({ hold: true });
+  service.delay({ path: '/api/ai/results', ms: 300 });
+  service.answerNext({ path: '/api/ai/results', status: 200, body: { results: [], activeJobs: [] } });
+  const load = loadIconSetLibrary(session);
+  const queued = await orderTent({ name: 'Field Kit' });
+  followQueuedSheet(session, queued);
+  expect(state().activeJobs).toEqual([{ jobId: queued.jobId }]);
+  await load;
+  expect(state().activeJobs).toMatchObject([{ jobId: queued.jobId }]);
+});
+
 test("while icons are added to a set, its new version is shown, so that it gets the user's changes", async () => {
   const { sheets, id } = await openSet('Essentials');
   const [sheet] = sheets;
