@@ -413,11 +413,16 @@ it('settles the tool calls that a closed page has left open, and shows the first
   const toolCalls = names.map((name) => ({ id: name, name, arguments: { query: 'icons' } }));
   store().resetConversation();
   store().setCurrentConversationId('conv_pro_2');
-  store().setMessages([{ id: '1', role: 'assistant', content: '', toolCalls }]);
+  store().setMessages([
+    { id: '1', role: 'assistant', content: '', toolCalls: [{ id: 'past', name: 'generate_image', arguments: {} }] },
+    { id: '2', role: 'user', content: 'Again, please' },
+    { id: '3', role: 'assistant', content: '', toolCalls },
+  ]);
   const isSettled = () => engine.dispatcher.queue.every(({ pendingAsyncToolCallIds: ids }) => ids.size === 0);
   await expect.poll(() => store().pendingCardToolCall?.name, LONG_TIMEOUT).toBe('ask_style');
   await expect.poll(isSettled, LONG_TIMEOUT).toBe(true);
-  const [batch] = engine.dispatcher.queue;
+  const [past, batch] = engine.dispatcher.queue;
+  expect(past?.toolResults).toMatchObject([{ result: { error: 'The user stopped this step.' } }]);
   const reported = batch?.toolResults.map(({ toolCallId, result }) => [
     toolCallId,
     (result as { error?: string }).error,
@@ -434,7 +439,10 @@ it('settles the tool calls that a closed page has left open, and shows the first
   const card = store().pendingCardToolCall;
   if (card) await engine.answerToolCard(card, 'flat');
   await settle();
-  expect(sent(CHAT)).toMatchObject([{ interactionSource: 'card_response', toolResults: { length: 7 } }]);
+  expect(sent(CHAT)).toMatchObject([
+    { interactionSource: 'card_response', toolResults: { length: 7 } },
+    { toolResults: [{ toolCallId: 'past' }] },
+  ]);
 });
 
 it('carries nothing over from one conversation to the next', async () => {

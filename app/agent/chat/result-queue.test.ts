@@ -127,8 +127,14 @@ it('finds the unresolved calls of each message, without free ones that the user 
       toolCalls: [call('also stopped'), styled, paid],
       resolvedToolResults: [],
       unresolvedToolCalls: [styled, paid],
+      isOver: true,
     },
-    { toolCalls: [call('a'), call('b')], resolvedToolResults: [createResult('b')], unresolvedToolCalls: [call('a')] },
+    {
+      toolCalls: [call('a'), call('b')],
+      resolvedToolResults: [createResult('b')],
+      unresolvedToolCalls: [call('a')],
+      isOver: false,
+    },
   ]);
 });
 

@@ -7,6 +7,8 @@ export interface UnresolvedCalls {
   readonly toolCalls: readonly AgentToolCall[];
   readonly resolvedToolResults: readonly AgentToolResult[];
   readonly unresolvedToolCalls: readonly AgentToolCall[];
+  /** Whether the user has stopped the agent or sent another message since. */
+  readonly isOver: boolean;
 }
 
 interface CallGroup {
@@ -47,6 +49,7 @@ export function collectUnresolvedToolCalls(
         toolCalls,
         resolvedToolResults: [...results.values()],
         unresolvedToolCalls: isOver ? keepPaidCalls(open) : open,
+        isOver,
       };
     })
     .filter(({ unresolvedToolCalls }) => unresolvedToolCalls.length > 0);
