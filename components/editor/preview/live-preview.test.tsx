@@ -115,7 +115,7 @@ const styles: [string, PartialProcessingOptions, maxDifference?: number][] = [
       iconScale: 50,
       iconRotation: 15,
       iconOffset: { x: -10, y: -10 },
-      shadow: { enabled: true, type: 'long', angle: 40, length: 60, color: '#00000010' },
+      shadow: { enabled: true, type: 'long', angle: 40, length: 60, color: '#2050FF05' },
       backgroundLayers: [{ color: '#FFD060FF', shape: 'circle' }],
     },
   ],
