@@ -1,4 +1,4 @@
-// Describes images to clients, which tell the kinds apart: uploads have no `prompt`, and AI images no `filename`.
+// Describes images to clients.
 import type { Account } from '../state/accounts';
 import { toIsoTime, toIsoTimeOrNull } from '../state/clock';
 import { type AiImage, getImageUrl, type StoredImage, type UploadedImage } from '../state/images';

@@ -12,8 +12,7 @@ export const predictionRoutes: readonly Route[] = [
     return { predictions: listRunning(call).filter(isPlainGeneration).map(describePrediction) };
   }),
   signedIn('POST', '/api/ai/predictions', (call) => findPredictions(call, readFields(call))),
-  signedIn('GET', '/api/ai/jobs', (call) => findJobs(call, call.query)),
-  signedIn('POST', '/api/ai/jobs', (call) => findJobs(call, readFields(call))),
+  signedIn('GET', '/api/ai/jobs', findJobs),
   signedIn('DELETE', '/api/ai/jobs/dismiss', ({ state, account, query }) => {
     const job = state.jobs.job(account, query.optionalText('jobId') ?? '');
     if (job) job.isDismissed = true;
@@ -68,8 +67,8 @@ const describePlacement = ({ toolCallId, materialGroupId, iterationIndex }: Agen
   gridPosition,
 });
 
-function findJobs({ state, account }: SignedInCall, fields: Fields) {
-  const found = fields.texts('jobIds').flatMap((id) => state.jobs.job(account, id) ?? []);
+function findJobs({ state, account, query }: SignedInCall) {
+  const found = query.texts('jobIds').flatMap((id) => state.jobs.job(account, id) ?? []);
   return { jobs: found.map(describeJob) };
 }
 

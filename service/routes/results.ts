@@ -94,7 +94,7 @@ function describeJobs(call: SignedInCall, isWanted: (job: Job) => boolean) {
 const isFreshFailure = (job: Job): boolean =>
   getJobStatus(job) === 'failed' && job.createdAt > Date.now() - FAILURE_SHOWN_MS;
 
-/** The icon-set workspace can't dismiss a failed sheet. It stays listed until its place in the set is ordered again. */
+/** A failed sheet stays listed until it is dismissed, or its place in the set is ordered again. */
 function isOpenFailure(job: Job, jobs: readonly Job[]): boolean {
   const place = getPlace(job);
   const isNewest = !jobs.some((otherJob) => otherJob.createdAt > job.createdAt && getPlace(otherJob) === place);

@@ -1,4 +1,4 @@
-// The data of a request that its image keeps. Clients compare it as text, so all fields must be present, in this order.
+// The data of a request that its image keeps. Clients recognise an order by it if the response was lost.
 import { type IconSetSpec, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { isRecord, nonEmptyText, nonEmptyTextOrNull } from '@/lib/utils/records';
 
