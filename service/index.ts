@@ -25,7 +25,29 @@ import { FaultInjector } from './server/fault-injector';
 import { createHttpServer } from './server/http-server';
 import { JobSockets } from './server/job-sockets';
 import { RequestLog } from './server/request-log';
+import type { Route } from './server/routes';
 import { type ServiceOptions, ServiceState } from './state/service-state';
+
+export const SERVICE_ROUTES: readonly Route[] = [
+  ...desktopSignInRoutes,
+  ...browserSignInRoutes,
+  ...credentialRoutes,
+  ...accountRoutes,
+  ...billingRoutes,
+  ...downloadRoutes,
+  ...generationQueueRoutes,
+  ...predictionRoutes,
+  ...resultRoutes,
+  ...imageToolRoutes,
+  ...segmentationRoutes,
+  ...materialRoutes,
+  ...historyRoutes,
+  ...agentRoutes,
+  ...agentChatRoutes,
+  ...agentToolRoutes,
+  ...pageRoutes,
+  ...checkoutPageRoutes,
+];
 
 export interface StartOptions extends Partial<ServiceOptions> {
   /** Any free port by default. */
@@ -60,27 +82,7 @@ export async function startService({ port = 0, ...options }: StartOptions = {}):
       sockets.subscribeTo(state);
     },
   });
-  const routes = [
-    ...desktopSignInRoutes,
-    ...browserSignInRoutes,
-    ...credentialRoutes,
-    ...accountRoutes,
-    ...billingRoutes,
-    ...downloadRoutes,
-    ...generationQueueRoutes,
-    ...predictionRoutes,
-    ...resultRoutes,
-    ...imageToolRoutes,
-    ...segmentationRoutes,
-    ...materialRoutes,
-    ...historyRoutes,
-    ...agentRoutes,
-    ...agentChatRoutes,
-    ...agentToolRoutes,
-    ...pageRoutes,
-    ...checkoutPageRoutes,
-    createHandleRoute(handles),
-  ];
+  const routes = [...SERVICE_ROUTES, createHandleRoute(handles)];
   const server = createHttpServer({ routes, faults, log, getState });
   sockets.listen(server);
   server.listen(port, '127.0.0.1');

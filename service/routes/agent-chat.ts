@@ -49,7 +49,7 @@ function chat(call: SignedInCall): Reply {
   const stream = new EventStream();
   if (isNew) stream.send({ type: 'conversation', conversationId: conversation.id });
   void streamTurn(stream, conversation, turn);
-  return new Reply(stream.body, { 'Content-Type': 'text/event-stream; charset=utf-8' });
+  return new Reply(stream.body, { 'Content-Type': 'text/event-stream; charset=utf-8', 'X-Accel-Buffering': 'no' });
 }
 
 function countInteraction({ account: { dailyInteractions } }: SignedInCall): void {
