@@ -20,7 +20,7 @@ export async function requestAccount(
 ): Promise<Readonly<Record<string, unknown>> | null> {
   const response = await universalFetch(path, {
     method,
-    headers: { Accept: 'application/json', ...(method !== 'GET' && { 'Content-Type': 'application/json' }) },
+    headers: { Accept: 'application/json', ...(body && { 'Content-Type': 'application/json' }) },
     body: body && JSON.stringify(body),
     signal,
   });

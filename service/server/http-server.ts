@@ -98,6 +98,9 @@ async function dispatch(
   { method, url, body }: ReceivedRequest,
 ): Promise<Reply> {
   verifyChecksum(headers['x-request-checksum'], body);
+  // As most frameworks do.
+  const isJson = headers['content-type']?.startsWith('application/json');
+  if (isJson && body.length === 0 && method !== 'GET') throw badRequest('The JSON is missing.');
   const state = getState();
   const session = findSession(state, headers.cookie);
   const found = findRoute(routes, method, url.pathname);
