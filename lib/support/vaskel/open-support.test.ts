@@ -29,7 +29,7 @@ function setUp(status: number, body: unknown, onRequest: (account: Account) => v
         requests.push(request);
         onRequest(account);
         const data = new TextEncoder().encode(typeof body === 'string' ? body : JSON.stringify(body));
-        return { ok: status === 200, status, statusText: '', url: request.url, headers: {}, data };
+        return { ok: status < 300, status, statusText: '', url: request.url, headers: {}, data };
       },
     },
     publicOrigin: 'https://service.test',
@@ -41,7 +41,7 @@ function setUp(status: number, body: unknown, onRequest: (account: Account) => v
 }
 
 test('a signed-in user gets a session of their own', async () => {
-  const { options, opened, requests } = setUp(200, { url: PORTAL });
+  const { options, opened, requests } = setUp(201, { url: PORTAL });
   await openDesktopSupport(options, 'user:1');
   expect(opened).toEqual([PORTAL]);
   expect(requests).toEqual([

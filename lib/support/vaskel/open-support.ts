@@ -44,14 +44,14 @@ async function findSupportUrl(options: SupportOptions, expectedNamespace?: Stora
     body: { kind: 'empty' },
     expectedNamespace: namespace,
   });
-  if (response.status !== 200) console.warn(`[DesktopSupport] HTTP ${response.status}`);
+  if (!response.ok) console.warn(`[DesktopSupport] HTTP ${response.status}`);
   const body: unknown = JSON.parse(new TextDecoder().decode(response.data));
   // The session belongs to the user who was signed in when it was requested.
   if (store.getActiveNamespace() !== namespace || store.getAuthState().user?.email !== email) {
     throw new Error('unauthorized');
   }
   if (!isRecord(body)) throw new Error(UNAVAILABLE);
-  if (response.status !== 200) {
+  if (!response.ok) {
     const isKnown = body.error === 'email_unverified' || body.error === 'identity_conflict';
     throw new Error(isKnown ? String(body.error) : UNAVAILABLE);
   }
