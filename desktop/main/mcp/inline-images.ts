@@ -8,6 +8,8 @@ import { hasImageEnding, normalizeImageMimeType } from './image-types';
 import { describeImage, type ToolBytes } from './results';
 
 export const MAX_INLINE_MCP_IMAGES = 20;
+/** Longer images are only in `structuredContent`: in a text, models can't view them, and may be unable to read the rest. */
+const MAX_READABLE_LENGTH = 20_000;
 
 export type FetchImage = (url: string) => Promise<ToolBytes>;
 
@@ -36,8 +38,12 @@ async function inlineInText(item: McpToolContent, inlining: Inlining): Promise<M
     return item;
   }
   const inlined = await inlineImagesInData(data, inlining);
-  return inlined === data ? item : { ...item, text: JSON.stringify(inlined, null, 2) };
+  if (inlined === data && !item.text.includes('"base64"')) return item;
+  return { ...item, text: JSON.stringify(inlined, omitLongImages, 2) };
 }
+
+const omitLongImages = (key: string, value: unknown): unknown =>
+  key === 'base64' && String(value).length > MAX_READABLE_LENGTH ? undefined : value;
 
 /** Returns the same value when it contains no image to inline. */
 async function inlineImagesInData(value: unknown, inlining: Inlining): Promise<unknown> {
