@@ -22,7 +22,7 @@ export interface ToolContext extends LocalMcpServerOptions {
 
 export type HostTool = (args: ToolArguments, context: ToolContext) => McpToolResult | Promise<McpToolResult>;
 
-/** An error that becomes the tool's result. Any other error becomes a JSON-RPC error. */
+/** An error with a code that tells the agent what kind it is. */
 export class ToolFailure extends Error {
   readonly result: McpToolResult;
 
