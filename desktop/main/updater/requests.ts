@@ -1,4 +1,5 @@
-// The requests of the updater. They fail when the server stops responding, sends too much or redirects.
+// The requests of the updater. They fail when the server stops responding or sends too much. Redirects are safe because
+// the publisher's signature covers all files.
 import { createHash } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
@@ -55,7 +56,6 @@ async function* stream(url: URL, maxBytes: number, stallTimeoutMs = STALL_TIMEOU
   try {
     const response = await fetch(url, {
       credentials: 'omit',
-      redirect: 'error',
       signal: stall.signal,
       headers: { 'User-Agent': `GlimbraDesktop/${getAppVersion()}` },
     });
