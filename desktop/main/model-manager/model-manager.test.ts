@@ -14,6 +14,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DesktopModelProgress } from '@/desktop/shared/models';
 import type { OnDeviceModelManifest } from '@/lib/background-removal/model';
@@ -172,6 +173,12 @@ describe('a download', () => {
     expect(await manager.ensure('tiny')).toMatchObject({ state: 'ready', error: null });
     expect(requestedPaths).toEqual([SECOND, '/files/tiny/1/third.onnx']);
     expect(readdirSync(join(folder, 'tiny'))).toEqual(['1.0']);
+  });
+
+  test('may be compressed, so that its Content-Length differs from the size of the file', async () => {
+    const compressed = gzipSync(CONTENTS.second);
+    faults.set(SECOND, (_, response) => response.setHeader('Content-Encoding', 'gzip').end(compressed));
+    expect(await manager.ensure('tiny')).toMatchObject({ state: 'ready' });
   });
 
   test('waits for a slow disk', async () => {

@@ -195,7 +195,8 @@ export class DesktopModelManager extends EventEmitter<ModelManagerEvents> {
       await response.body?.cancel();
       throw new Error(`Failed to download ${file.name}: HTTP ${response.status}`);
     }
-    const declaredBytes = Number(response.headers.get('content-length'));
+    // A compressed download declares its compressed length.
+    const declaredBytes = response.headers.has('content-encoding') ? 0 : Number(response.headers.get('content-length'));
     if (declaredBytes > 0 && Number.isFinite(declaredBytes) && declaredBytes !== file.bytes) {
       await response.body.cancel();
       throw new Error(`${file.name} content-length mismatch`);
