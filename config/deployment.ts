@@ -3,6 +3,8 @@
 
 export const SERVICE_ORIGIN = 'https://glimbra.example';
 export const UPDATE_FEED_URL = 'https://updates.glimbra.example/stable';
+/** Where crash reports are sent. None are sent while this is empty. */
+export const CRASH_REPORT_DSN = '';
 export const VASKEL_PORTAL_ORIGIN = 'https://support.glimbra.example';
 export const VASKEL_GLIMBRA_PRODUCT_ID = '6f0b5c1e-3a52-4d0e-9b7d-2c8f4e1a7d35';
 

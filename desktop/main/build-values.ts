@@ -1,4 +1,4 @@
-import { UPDATE_FEED_URL } from '@/config/deployment';
+import { CRASH_REPORT_DSN, UPDATE_FEED_URL } from '@/config/deployment';
 import { RELEASE } from './release';
 
 /** Values fixed when the host is built or packaged. An empty string means "none"; the environment can override each. */
@@ -19,6 +19,6 @@ export const BUILD_VALUES: Readonly<
   updateFeedUrl: UPDATE_FEED_URL,
   appVersion: RELEASE?.version ?? '',
   buildNumber: '32.1',
-  crashReportDsn: '',
+  crashReportDsn: CRASH_REPORT_DSN,
   crashReportTracesSampleRate: '',
 };
