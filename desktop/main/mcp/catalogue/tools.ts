@@ -252,7 +252,7 @@ const DESKTOP_TOOLS = [
     'ai_get_job',
     'AI Get Job',
     reads,
-    `Poll any AI job until its status is terminal. Let 10 seconds pass between the calls, because some clients stop after a few equal calls in a row. A completed job carries its images at jobs[].images[].image with mimeType, bytes and base64. A response that is too long for your client means that the job is completed. While Glimbra's window is open, the job's images come first in glimbra_material_list within seconds, and glimbra_material_select opens one in the editor. To look at one, call glimbra_image_edit_basic with its id from that list as materialId, and an outputPath. ${TO_SOURCE}`,
+    `Poll any AI job until its status is terminal. Let 10 seconds pass between the calls, because some clients stop after a few equal calls in a row. A completed job carries its images at jobs[].images[].image with mimeType, bytes and base64, which the text leaves out if it is long. A response that is too long for your client means that the job is completed. While Glimbra's window is open, the job's images come first in glimbra_material_list within seconds, and glimbra_material_select opens one in the editor. To look at one, call glimbra_image_edit_basic with its id from that list as materialId, and an outputPath. ${TO_SOURCE}`,
     { jobId },
     'jobId',
   ),
