@@ -104,6 +104,8 @@ test("returns references in the order of their numbers, including one that it do
   await userEvent.keyboard(' ');
   await tile(3).click();
   await expect.element(tile(0)).toHaveTextContent('2');
+  await userEvent.tab();
+  expect(document.activeElement?.closest('[data-index]')).toBeNull();
   expect(button('Delete').query()).toBeNull();
   await page.getByRole('tab', { name: /^AI/ }).click();
   await button('Select').click();
