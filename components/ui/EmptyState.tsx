@@ -11,12 +11,14 @@ export interface EmptyStateProps {
   /** Replaces the keylines and their icon. */
   media?: ReactNode;
   action?: ReactNode;
+  /** Set when the user waits for something, so that screen readers read out that it failed or found nothing. */
+  role?: 'status';
   className?: string;
 }
 
-export function EmptyState({ title, description, icon, media, action, className }: EmptyStateProps) {
+export function EmptyState({ title, description, icon, media, action, role, className }: EmptyStateProps) {
   return (
-    <div className={cn('flex flex-col items-center justify-center gap-3.5 p-4 text-center', className)}>
+    <div role={role} className={cn('flex flex-col items-center justify-center gap-3.5 p-4 text-center', className)}>
       {media ?? (
         <span className="relative flex items-center justify-center text-primary">
           <Keylines />

@@ -112,7 +112,7 @@ function HistoryBody({ history, found, items, listKey, onAsk }: HistoryBodyProps
     );
   }
   if (history.items.length > 0) {
-    return <EmptyState title={noResults} description={noResultsHint} className="h-full" />;
+    return <EmptyState role="status" title={noResults} description={noResultsHint} className="h-full" />;
   }
   if (history.loading === 'loading') return <LoadingHistory />;
   if (history.loading === 'done') {
@@ -120,6 +120,7 @@ function HistoryBody({ history, found, items, listKey, onAsk }: HistoryBodyProps
   }
   return (
     <EmptyState
+      role="status"
       title={t.loadError.title}
       description={t.loadError.description}
       media={<Keylines icon={X} tone="destructive" />}

@@ -42,7 +42,13 @@ export function NoMaterials({ tab, isSignedIn }: { readonly tab: MaterialsTab; r
 export function NothingFound() {
   const { noResults, noResultsHint } = useLabelTexts();
   return (
-    <EmptyState title={noResults} description={noResultsHint} media={<Keylines icon={SearchX} />} className="h-full" />
+    <EmptyState
+      role="status"
+      title={noResults}
+      description={noResultsHint}
+      media={<Keylines icon={SearchX} />}
+      className="h-full"
+    />
   );
 }
 
@@ -51,6 +57,7 @@ export function FailedMaterials({ onRetry }: { readonly onRetry: () => void }) {
   const { title, description } = materials.library.loadError;
   return (
     <EmptyState
+      role="status"
       title={title}
       description={description}
       media={<Keylines icon={ImageOff} tone="destructive" />}

@@ -77,7 +77,7 @@ test('finds any image as soon as its name is typed', async () => {
   await expect.element(tile(2345)).toBeVisible();
   expect(countTiles()).toBe(1);
   await page.getByRole('tab', { name: /^AI/ }).click();
-  await expect.element(page.getByText('No results found')).toBeVisible();
+  await expect.element(page.getByRole('status')).toHaveTextContent('No results found');
   expect(page.getByText('No Materials').query()).toBeNull();
   await userEvent.fill(page.getByRole('searchbox'), '');
   await expect.element(tile(9)).toBeVisible();
