@@ -32,8 +32,9 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
   if (!productId) return <Disabled label={button.continueToCheckout} reason={errors.configError} />;
 
   const order = describeOrder(selected, productId, checkoutId, user);
+  const price = `$${selected.price.toFixed(2)}`;
   const checkoutButton = (
-    <Button variant="primary" size="action" hasCooldown>
+    <Button variant="primary" size="action" hasCooldown aria-description={price}>
       {button.continueToCheckout}
       <ArrowUpRight />
     </Button>
@@ -61,6 +62,7 @@ export function CheckoutAction({ selected, popup }: CheckoutActionProps) {
       variant="primary"
       size="action"
       hasCooldown
+      aria-description={price}
       busy={popup.isVerifying}
       disabled={popup.isVerifying}
       onClick={startPopup}

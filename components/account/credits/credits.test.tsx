@@ -138,6 +138,7 @@ test('opens a separate checkout in the browser for each purchase', async () => {
   // Without a paid plan, the bonus is 20 instead of 40 percent.
   await expect.element(screen.getByText('+ 40.00')).toBeVisible();
   const buy = screen.getByRole('button', { name: 'Continue to Checkout' });
+  await expect.element(buy).toHaveAccessibleDescription(/^\$\d+\.\d\d$/);
   await buy.click();
   await expect.poll(() => host.calls('app.openExternal').length).toBe(1);
   await expect.element(buy).toBeEnabled();

@@ -128,6 +128,7 @@ function MainButton(props: GenerationFooterProps) {
       size="action"
       variant={!isSignedIn || isBalanceTooLow ? 'secondary' : 'tonal'}
       icon={!isSignedIn ? <LogIn /> : isBalanceTooLow ? <Coins /> : <Sparkles />}
+      aria-description={isSignedIn && !isBalanceTooLow ? formatAmount(estimate) : undefined}
       busy={isRunning}
       disabled={!isRunning && (areModelsLoading || isUnknown)}
       onClick={onStart}

@@ -121,6 +121,7 @@ test('"Pause" is busy while an order is in flight, and is then replaced by "Canc
   await pause.click({ force: true });
   expect(onPause).toHaveBeenCalledOnce();
   await rerender(createFooter(false));
+  await expect.element(page.getByRole('button', { name: 'Resume' })).toHaveAccessibleDescription('2.25');
   const cancel = page.getByRole('button', { name: 'Cancel' });
   await cancel.click(); // still meant for "Pause"
   expect(onDiscard).not.toHaveBeenCalled();

@@ -73,6 +73,7 @@ function GenerateButton({
               variant="tonal"
               size="lg"
               aria-label={t.generate}
+              aria-description={model?.costMultiplier.toFixed(2)}
               icon={<ArrowUp />}
               busy={isSubmitting}
               disabled={isLocked && !isSubmitting}
