@@ -1,5 +1,5 @@
-import { type FocusEvent, type KeyboardEvent, useState } from 'react';
-import type { AiGeneratorResult } from '@/stores/generator';
+import { type FocusEvent, type KeyboardEvent, useEffect, useState } from 'react';
+import { type AiGeneratorResult, useGeneratorStore } from '@/stores/generator';
 import type { CardsInView } from './use-cards-in-view';
 
 const findCardIndex = (target: EventTarget, cards: readonly AiGeneratorResult[]): number => {
@@ -29,6 +29,11 @@ export function useCardNavigation(
   columns: number,
 ) {
   const [activeId, setActiveId] = useState<string | null>(null);
+  const isGenerating = useGeneratorStore((state) => state.isGenerating);
+  // After a generation, Tab leads to the new images, which come first.
+  useEffect(() => {
+    if (isGenerating) setActiveId(null);
+  }, [isGenerating]);
   const isRendered = cards.slice(start, end).some((card) => card.id === activeId && isImage(card));
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const steps: Readonly<Record<string, number>> = {
