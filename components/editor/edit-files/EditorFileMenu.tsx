@@ -38,11 +38,16 @@ export function EditorFileMenu({
 }: EditorFileMenuProps) {
   const { t } = useLanguage();
   const texts = t.iconGenerator.preview.fileMenu;
-  const isWorking = useFileWork(({ running }) => running > 0);
+  const { running, message } = useFileWork();
+  const isWorking = running > 0;
   const hasImage = Boolean(imagePreview);
   const canEdit = Boolean(onOpenEdit || onSaveEdit || onExportPng || onOpenVectorize);
   return (
     <DropdownMenu>
+      {/* The explicit `aria-live` keeps menus from hiding it; otherwise, it would be read out again after each menu. */}
+      <p role="status" aria-live="polite" className="sr-only">
+        {message}
+      </p>
       <DropdownMenuTrigger asChild>
         <IconButton
           label={texts.openEdit}
