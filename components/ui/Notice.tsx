@@ -15,11 +15,19 @@ const looks = {
 const icons = { error: CircleAlert, warning: TriangleAlert, info: Info, success: CircleCheck };
 
 /** Shows in place how an action has ended and, after a failure, what to do. Errors are announced at once. */
-export function Notice({ variant = 'error', className, children, ...props }: NoticeProps) {
+export function Notice({
+  variant = 'error',
+  role = variant === 'error' ? 'alert' : 'status',
+  className,
+  children,
+  ...props
+}: NoticeProps) {
   const Icon = icons[variant];
   return (
     <div
-      role={variant === 'error' ? 'alert' : 'status'}
+      role={role}
+      // Keeps menus and dialogs from hiding an error; otherwise, it would be read out again whenever one closes.
+      aria-live={role === 'alert' ? 'assertive' : undefined}
       className={cn('flex gap-2.5 rounded-control px-2.5 py-2 text-ui', looks[variant], className)}
       {...props}
     >

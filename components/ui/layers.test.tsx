@@ -9,6 +9,7 @@ import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigge
 import { HoverCard, HoverCardContent, HoverCardTrigger } from './HoverCard';
 import { Input } from './Input';
 import { layers } from './layers';
+import { Notice } from './Notice';
 import { Popover, PopoverContent, PopoverTrigger } from './Popover';
 import { Select } from './Select';
 
@@ -47,6 +48,18 @@ test('a menu keeps its level whatever its classes say', async () => {
   const screen = await render(<Menu className="z-(--z-confetti)" />);
   await screen.getByText('Menu').click();
   expect(levelOf(page.getByRole('menu').element())).toBe(1000);
+});
+
+test("a menu doesn't hide errors from screen readers, which would read them out again when it closes", async () => {
+  await render(
+    <>
+      <Notice>Disk full</Notice>
+      <Menu />
+    </>,
+  );
+  await page.getByText('Menu').click();
+  await expect.element(page.getByRole('menu')).toBeVisible();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Disk full');
 });
 
 test('lists, menus and a second dialog open above a dialog', async () => {

@@ -32,7 +32,11 @@ export function GenerationFooter(props: GenerationFooterProps) {
   return (
     <>
       {message && (
-        <p role="alert" className="max-h-20 select-text overflow-y-auto break-words text-destructive">
+        <p
+          role="alert"
+          aria-live="assertive"
+          className="max-h-20 select-text overflow-y-auto break-words text-destructive"
+        >
           {message}
         </p>
       )}
@@ -84,7 +88,7 @@ function BatchLine({ plan, isRunning, onPause, onDiscard }: BatchLineProps) {
   return (
     <div>
       <div className="mb-1 flex items-center justify-between">
-        <span role="status" className="font-medium text-fg tabular-nums">
+        <span role="status" aria-live="polite" className="font-medium text-fg tabular-nums">
           {text}
         </span>
         {isRunning ? (
