@@ -48,5 +48,6 @@ export interface UpscaleDialogProps extends ImageDialogProps {
   readonly sourceType: ImageSourceType;
   readonly displayName: string | null;
   readonly onOpenCreditsDialog: () => void;
-  readonly onUpscaleComplete: (url: string, id: string) => void;
+  /** `isApplied` is set when the user has chosen the result. */
+  readonly onUpscaleComplete: (url: string, id: string, isApplied?: boolean) => void;
 }

@@ -8,11 +8,16 @@ type UpscaledImage = Pick<UpscaleDialogTarget, 'imageUrl' | 'imageId' | 'sourceT
 /** The upscaled image shown last, and its original. A further upscale of that original may replace it. */
 let lastShown: { readonly originalUrl: string | null; readonly id: string } | null = null;
 
-/** Shows an upscaled image in the editor, unless the user has switched to another image in the meantime. */
-export async function showUpscaledImage(original: UpscaledImage, url: string, id: string): Promise<void> {
+/** Shows an upscaled image in the editor. Until the user applies it, it replaces only its original. */
+export async function showUpscaledImage(
+  original: UpscaledImage,
+  url: string,
+  id: string,
+  isApplied = false,
+): Promise<void> {
   // The local copy also works offline.
   const copy = await findCopy(id);
-  if (isCurrent(original) || isShownLarger(original) || (await isCloudCopyOfCurrent(original))) {
+  if (isApplied || isCurrent(original) || isShownLarger(original) || (await isCloudCopyOfCurrent(original))) {
     selectEditorMaterial(copy?.assetUrl ?? url, id, 'ai', original.displayName);
     lastShown = { originalUrl: original.imageUrl, id };
   }

@@ -74,7 +74,7 @@ export function ImageDialogs({ account: { user, canSyncToCloud }, onOpenTopup }:
         sourceType={upscale.sourceType}
         displayName={upscale.displayName}
         onOpenCreditsDialog={onOpenTopup}
-        onUpscaleComplete={(url, id) => showUpscaledImage(upscale, url, id)}
+        onUpscaleComplete={(...result) => showUpscaledImage(upscale, ...result)}
       />
     ),
   };

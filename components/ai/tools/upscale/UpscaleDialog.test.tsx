@@ -119,7 +119,7 @@ test('an earlier result is shown at once', async () => {
   await shown('Already Upscaled');
   expect(button('Upscale').query()).toBeNull();
   await button('Apply').click();
-  expect(spies.onUpscaleComplete).toHaveBeenCalledExactlyOnceWith(large, 'ai_3');
+  expect(spies.onUpscaleComplete).toHaveBeenCalledExactlyOnceWith(large, 'ai_3', true);
   expect(listRequests()).not.toContain(QUEUE);
 });
 

@@ -63,7 +63,7 @@ function OpenDialog({ open, onOpenChange, ...order }: UpscaleDialogProps) {
   };
   const applyUpscaleResult = () => {
     if (result?.resultImageId) {
-      onUpscaleComplete(result.resultImageUrl, result.resultImageId);
+      onUpscaleComplete(result.resultImageUrl, result.resultImageId, true);
       touchMaterialLastUsed(result.resultImageId, 'ai');
     }
     onOpenChange(false);
