@@ -50,6 +50,7 @@ const install = (credits = 100, materials = [inCloud]) =>
     'app.getStatus': sampleStatus({ userId: 'ada' }),
     'app.signInWithGlimbra': sampleStatus({}),
     'materials.list': materials,
+    'sync.getMaterialByRemoteId': (id) => materials.find(({ remoteId }) => remoteId === id) ?? null,
     'api.request': sampleResponse({ credits, preferences: {} }),
   });
 
@@ -69,6 +70,7 @@ test.each<[ImageToolId, ToolImage | undefined, object]>([
     { ...listed, imageUrl: inCloud.assetUrl },
     { name: 'aiEditDialog', imageId: 'cloud-9', imageUrl: '/api/static/image/1' },
   ],
+  ['edit', { ...listed, id: 'cloud-1', displayName: undefined }, { name: 'basicEditDialog', displayName: 'Rocket' }],
   ['segment', listed, { name: 'segmentDialog', imageId: 'cloud-9', sourceType: 'ai_generated' }],
   ['segment', undefined, { name: 'segmentDialog', imageId: 'cloud-1', sourceType: 'uploaded' }],
   ['upscale', listed, { name: 'upscaleDialog', displayName: 'Kite' }],

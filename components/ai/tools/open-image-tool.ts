@@ -9,6 +9,7 @@ import {
 import { MATERIAL_STORED_EVENT } from '@/client/materials/material-events';
 import { isPageCovered } from '@/client/page/covered';
 import type { ToolImage } from '@/components/materials';
+import { getDesktopBridge } from '@/desktop/bridge/client.page';
 import type { UiDictionary } from '@/i18n';
 import { CLOUD_KINDS } from '@/lib/materials/kinds';
 import { useCreditsStore } from '@/stores/credits';
@@ -49,7 +50,7 @@ export async function openImageTool(id: ImageToolId, t: UiDictionary, image?: To
       return;
     }
   }
-  const jobImage = image && toJobImage(image);
+  const jobImage = image && (await toJobImage(image));
   try {
     const ready = uploadErrorTexts
       ? await showUpload(prepareForService(jobImage), t.aiEdit.uploading)
@@ -95,12 +96,18 @@ async function showUpload<Result>(upload: Promise<Result>, title: string): Promi
   }
 }
 
-const toJobImage = ({ id, imageUrl, type, displayName }: ToolImage): AiJobImage => ({
-  imageUrl,
-  imageId: id,
-  sourceType: CLOUD_KINDS[type].sourceType,
-  displayName: displayName || null,
-});
+async function toJobImage({ id, imageUrl, type, displayName }: ToolImage): Promise<AiJobImage> {
+  // The AI panel doesn't know the names of images that a tool has made.
+  const copy = await getDesktopBridge()
+    ?.sync.getMaterialByRemoteId(id)
+    .catch(() => null);
+  return {
+    imageUrl,
+    imageId: id,
+    sourceType: CLOUD_KINDS[type].sourceType,
+    displayName: copy?.displayName || displayName || null,
+  };
+}
 
 /** Whether the user is signed in. Starts the sign-in if not. */
 function requireSignIn(): boolean {
