@@ -2,7 +2,11 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createDefaultProcessingOptions } from '@/lib/generator/processing-options';
 import { useSessionStore } from '@/stores/session';
 import { sampleSession } from '@/stores/testing/test-session';
-import { RECENT_MATERIALS_UPDATE_EVENT } from '../materials/material-events';
+import {
+  MATERIAL_STORED_EVENT,
+  RECENT_MATERIALS_UPDATE_EVENT,
+  type StoredMaterial,
+} from '../materials/material-events';
 import { readNote, writeNote } from '../page/notes';
 import { waitForPageSettled } from '../page/settled';
 import { deletePageImage } from './delete-image';
@@ -13,6 +17,7 @@ import {
   getPendingUploads,
   getUploadedImages,
   removePendingUpload,
+  updateUploadedImageDisplayName,
 } from './materials-db';
 import { addPendingExport, sendPendingExports } from './pending-exports';
 import { checkAndProcessPendingUploads, stopPendingUploadProcessor } from './pending-uploads';
@@ -25,6 +30,7 @@ let log: unknown[][];
 /** Name, type and content of each uploaded file. */
 let sent: string[];
 let exported: unknown[];
+let renamed: unknown[];
 let deleted: string[];
 let findByHash: () => Promise<Response>;
 let respondToExport: (exportId: unknown) => Response;
@@ -35,6 +41,7 @@ beforeEach(async () => {
   log = [];
   sent = [];
   exported = [];
+  renamed = [];
   deleted = [];
   findByHash = async () => Response.json({ found: false });
   respondToUpload = async () => Response.json({ cloudSynced: true });
@@ -47,6 +54,10 @@ beforeEach(async () => {
     if (options?.method === 'DELETE') {
       deleted.push(path.replace('/api/upload?id=', ''));
       return Response.json({ success: true });
+    }
+    if (path === '/api/materials/rename') {
+      renamed.push(JSON.parse(String(options?.body)));
+      return Response.json({});
     }
     if (path === '/api/history') {
       const entry = JSON.parse(String(options?.body));
@@ -141,6 +152,22 @@ test('an export is sent once its image has been uploaded', async () => {
   const entry = { exportId: 'export_1', displayName: 'Moon', sourceImageId: 'up_1', presets: ['ios'], iconCount: 3 };
   await expect.poll(() => exported).toMatchObject([entry]);
   await expect.poll(() => readNote('user:ada', 'pending-exports')).toBeNull();
+});
+
+test('an image that is renamed during its upload keeps the new name', async () => {
+  await queue(['a']);
+  await storeImage('local-a', 'ada');
+  passTime(MINUTE);
+  respondToUpload = async () => {
+    await updateUploadedImageDisplayName('local-a', 'Moon', 'ada');
+    return Response.json({ cloudSynced: true, image: { id: 'up_1', imageUrl: '/api/a.png' } });
+  };
+  const announced = new Promise<StoredMaterial>((resolve) =>
+    window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => resolve(detail), { once: true }),
+  );
+  await checkAndProcessPendingUploads('ada');
+  expect(await announced).toMatchObject({ id: 'up_1', displayName: 'Moon' });
+  expect(renamed).toEqual([{ materialId: 'up_1', materialType: 'uploaded', displayName: 'Moon' }]);
 });
 
 test.each([
