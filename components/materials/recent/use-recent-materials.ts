@@ -8,6 +8,7 @@ import {
 import { markRecentMaterialUsed, openRecentMaterials } from '@/client/materials/recent-materials';
 import type { RecentMaterialsOwner } from '@/client/materials/recent-source';
 import { scheduleAfterPageSettled } from '@/client/page/settled';
+import { isDesktopRuntime } from '@/desktop/bridge/client.page';
 import { keepNewerUses, mergeRecentMaterials, type RecentMaterialItem } from '@/lib/materials/recent-items';
 
 type Items = readonly RecentMaterialItem[];
@@ -55,6 +56,7 @@ export function useRecentMaterials({ userId, hasCloudSubscription, initialMateri
     load();
     const listen = { signal: unmount.signal };
     window.addEventListener(RECENT_MATERIALS_UPDATE_EVENT, refresh, listen);
+    if (!isDesktopRuntime()) window.addEventListener('focus', refresh, listen); // other tabs may have changed the lists
     window.addEventListener(
       MATERIAL_SELECTED_EVENT,
       ({ detail }) => {
