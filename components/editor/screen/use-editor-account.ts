@@ -1,4 +1,5 @@
 /** The current user, and the way to sign in for actions that need an account. */
+import { useLayoutEffect } from 'react';
 import { useAuthSession } from '@/client/account/auth-session';
 import { useBrowserSignIn } from '@/client/account/browser-sign-in';
 import { useCanSyncToCloud } from '@/client/materials/cloud-access';
@@ -22,6 +23,10 @@ export function useEditorAccount(initialSession: PageSession | null): EditorAcco
   const { session: storedSession, isPending } = useAuthSession();
   const isUnknown = useSessionStore(({ hasInitialized }) => !hasInitialized);
   const session = storedSession ?? (isUnknown ? initialSession : null);
+  // Before any effect sends a request, because requests for a user whom the store doesn't name are refused.
+  useLayoutEffect(() => {
+    if (isUnknown && initialSession) useSessionStore.getState().hydrateFromSSR(initialSession);
+  }, [isUnknown, initialSession]);
   const user = session?.user ?? null;
   const isSignedIn = user !== null;
   const isLoading = isPending && !isSignedIn;
