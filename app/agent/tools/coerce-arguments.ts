@@ -5,6 +5,7 @@ import type { ToolSchema } from '@/lib/icon-set/tool-definitions';
 import { isRecord } from '@/lib/utils/records';
 import { AGENT_TOOL_CATALOGUE } from './catalogue';
 import { findClosestName, normalizeNameKey } from './closest-name';
+import { parseJsonObject, repairToolArguments } from './repair-json';
 
 const TOOL_NAMES: ReadonlyMap<string, string> = new Map(
   AGENT_TOOL_CATALOGUE.map(({ name }) => [normalizeNameKey(name), name]),
@@ -48,12 +49,20 @@ function coerceValue(value: unknown, schema: unknown): unknown {
     case 'boolean':
       return readFlag(value) ?? value;
     case 'array':
-      return coerceList(value, schema.items);
-    case 'object':
-      return isRecord(value) ? coerceRecord(value, schema) : value;
+      return coerceList(readNested(value), schema.items);
+    case 'object': {
+      const record = readNested(value);
+      return isRecord(record) ? coerceRecord(record, schema) : value;
+    }
     default:
       return value;
   }
+}
+
+/** Models also write lists and records as JSON texts. */
+function readNested(value: unknown): unknown {
+  if (typeof value !== 'string' || !/^\s*[[{]/.test(value)) return value;
+  return parseJsonObject(repairToolArguments(`{"nested":${value}}`) ?? '')?.nested ?? value;
 }
 
 const readNumber = (value: unknown): number | null =>

@@ -57,6 +57,12 @@ describe('arguments', () => {
       { options: [{ Label: 'A', colors: '#111, ,#222', metadata: { Label: 1 } }, { colors: '#333' }] },
       { options: [{ label: 'A', colors: ['#111', '#222'], metadata: { Label: 1 } }, { colors: '#333' }] },
     ],
+    ['ask_question', { options: '[{"Label": "A"}, {"id": "b"}]' }, { options: [{ label: 'A' }, { id: 'b' }] }],
+    [
+      'iconset_generate',
+      { icons: "['home', 'user']", animation: '{"frame_count": "4"}', name: '[New]' },
+      { icons: ['home', 'user'], animation: { frameCount: 4 }, name: '[New]' },
+    ],
     ['iconset_edit_item', { index: '3.9' }, { index: 3 }],
     ['show_payment_card', { Reason: '1' }, { Reason: '1' }],
   ])('of %s are corrected to match its schema: %j', (tool, given, expected) => {
