@@ -197,14 +197,18 @@ it('shows nothing after a stop, even if the whole response arrives at once', asy
   expect(store().messages.map(({ role }) => role)).toEqual(['user']);
 });
 
-it('tells the agent that a stop has prevented a paid call', async () => {
-  await sendMessage('background');
-  const calls = [
-    { id: 'first', name: 'web_search', arguments: { query: 'boats' } },
-    { id: 'second', name: 'generate_image', arguments: { customPrompt: 'A boat' } },
-  ];
+/** Makes the agent call these tools after the next message. */
+function callNext(calls: readonly object[]) {
   const events = [...calls.map((toolCall) => JSON.stringify({ type: 'tool_call', toolCall })), '[DONE]'];
   service.answerNext({ path: CHAT, status: 200, body: events.map((data) => `data: ${data}\n\n`).join('') });
+}
+
+it('tells the agent that a stop has prevented a paid call', async () => {
+  await sendMessage('background');
+  callNext([
+    { id: 'first', name: 'web_search', arguments: { query: 'boats' } },
+    { id: 'second', name: 'generate_image', arguments: { customPrompt: 'A boat' } },
+  ]);
   service.delay({ path: EXECUTE, ms: 300 });
   await engine.sendAgentMessage('Look for boats, and draw one');
   await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
@@ -364,6 +368,20 @@ describe('a paid image', () => {
       iterations.map((iteration) => iteration.images.length),
     );
     expect(counts).toEqual([[2], [2, 1]]);
+  });
+
+  it('is not mistaken for the previous one when the same response also edits it', async () => {
+    await sendMessage('A friendly rocket');
+    callNext([
+      { id: 'drawing', name: 'generate_image', arguments: { customPrompt: 'A boat' } },
+      { id: 'edit', name: 'edit_image', arguments: { imageRef: 'current', prompt: 'In blue' } },
+    ]);
+    await sendMessage('A boat, and make it blue');
+    expect(store().materialGroups).toMatchObject([{ iterations: { length: 1 } }, { iterations: { length: 1 } }]);
+    expect(sent(CHAT).at(-1)?.toolResults).toMatchObject([
+      { toolCallId: 'edit', result: { success: false, error: expect.stringContaining('use an image id') } },
+      { toolCallId: 'drawing', result: { success: true } },
+    ]);
   });
 
   it('leaves the selected image current until it succeeds, and for good if it fails', async () => {

@@ -22,6 +22,8 @@ import { isPaidCall, runAgentTool, type ToolRunnerOptions } from './tool-runner'
 
 export const SECOND_CARD_ERROR = 'Only one interactive tool can be handled in a single response.';
 export const STOPPED_ERROR = 'The user stopped this step.';
+const UNCLEAR_IMAGE_ERROR =
+  'It is unclear whether "current" means an image that is still being drawn. Wait for that image, and use an image id.';
 
 export interface ToolDispatcherOptions extends ToolRunnerOptions, Omit<JobFollowerOptions, 'onToolEnd'> {
   /** Called when deferred results may be ready to send. */
@@ -59,18 +61,25 @@ export class ToolDispatcher {
     const { results, card, toRun } = sortCalls(calls);
     const pendingIds = new Set<string>();
     let state = previewState;
+    let isDrawing = false;
     for (const call of toRun) {
       if (turnSignal.aborted) {
         // Without a result, the agent would be asked to retry a paid call when the conversation is reopened.
         results.push(toolFailure(call, STOPPED_ERROR));
         continue;
       }
+      if (isDrawing && call.arguments.imageRef === 'current') {
+        results.push(toolFailure(call, UNCLEAR_IMAGE_ERROR));
+        continue;
+      }
       if (isAsyncAiTool(call.name)) showProgress(call);
       const run = await this.#runTool(call, state, turnSignal, conversationSignal);
       if (!run || conversationSignal.aborted) continue;
       state = run.previewState;
-      if (this.trackAsyncToolResult(call, run.outcome, conversationId)) pendingIds.add(call.id);
-      else results.push({ toolCallId: call.id, result: run.outcome });
+      if (this.trackAsyncToolResult(call, run.outcome, conversationId)) {
+        pendingIds.add(call.id);
+        isDrawing ||= call.name === 'generate_image';
+      } else results.push({ toolCallId: call.id, result: run.outcome });
     }
     if (conversationSignal.aborted) return [];
     const batch = createBatch(conversationId, {
