@@ -15,11 +15,15 @@ export function normalizeToolCall(call: unknown): AgentToolCall {
 }
 
 function readArguments(args: unknown, toolName: string): ToolArguments {
-  if (typeof args !== 'string') return isRecord(args) ? coerceToolArguments(args, toolName) : {};
-  const fields = parseJsonObject(args) ?? parseJsonObject(repairToolArguments(args) ?? '');
-  return fields
-    ? coerceToolArguments(fields, toolName)
-    : { [PARSE_ERROR]: 'Invalid JSON arguments.', [RAW_ARGUMENTS]: args };
+  if (typeof args === 'string') {
+    const fields = parseJsonObject(args) ?? parseJsonObject(repairToolArguments(args) ?? '');
+    return fields
+      ? readArguments(fields, toolName)
+      : { [PARSE_ERROR]: 'Invalid JSON arguments.', [RAW_ARGUMENTS]: args };
+  }
+  if (!isRecord(args)) return {};
+  // Models sometimes repeat the whole call in its arguments.
+  return args.arguments ? readArguments(args.arguments, toolName) : coerceToolArguments(args, toolName);
 }
 
 /** Returns null for calls whose arguments could be parsed. */

@@ -109,6 +109,11 @@ it('gives up on arguments that are too long to repair', () => {
   expect(repairToolArguments(`{"a": "${'x'.repeat(24_000)}`)).toBeNull();
 });
 
+it('finds the arguments of a call that repeats itself in them', () => {
+  const args = { name: 'adjust_contrast', arguments: '{"Value": "5"}' };
+  expect(normalizeToolCall({ ...args, arguments: args }).arguments).toEqual({ value: 5 });
+});
+
 it('turns arguments that cannot be parsed into a call that holds the error', () => {
   const call = normalizeToolCall({ id: ' ', name: 'Edit Image', arguments: 'blue, please' });
   expect(call).toMatchObject({ id: expect.stringMatching(/^[\w-]{21}$/), name: 'edit_image' });
