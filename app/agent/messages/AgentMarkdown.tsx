@@ -33,11 +33,25 @@ const Block = memo(function Block({ text }: { readonly text: string }) {
   const cached = renderedBlocks.get(text);
   if (cached) return cached;
   if (hasTooManyMarks(text) && !text.includes('\n')) return <p className="break-words">{text}</p>;
-  const block = Markdown({ children: text, skipHtml: true, remarkPlugins: [remarkGfm], components });
+  const block = Markdown({ children: text, skipHtml: true, remarkPlugins, components });
   if (renderedBlocks.size >= MAX_CACHED_BLOCKS) renderedBlocks.clear();
   renderedBlocks.set(text, block);
   return block;
 });
+
+interface MarkdownNode {
+  type: string;
+  readonly value?: string;
+  readonly children?: readonly MarkdownNode[];
+}
+
+/** Models write line breaks as HTML, mostly in tables. Without them, words would run together. */
+function keepLineBreaks(node: MarkdownNode): void {
+  if (node.type === 'html' && /^<br\s*\/?>$/i.test(node.value ?? '')) node.type = 'break';
+  node.children?.forEach(keepLineBreaks);
+}
+
+const remarkPlugins = [remarkGfm, () => keepLineBreaks];
 
 const components: Components = {
   a: ({ href, children }) => <Link href={href}>{children}</Link>,

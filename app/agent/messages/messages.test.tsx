@@ -43,6 +43,12 @@ test("a model's text cannot run code, load images from other servers or replace 
   expect('hacked' in window).toBe(false);
 });
 
+test('line breaks in tables are shown, though models write them as HTML', async () => {
+  const content = '| Colors |\n|---|\n| Red<br>Blue |';
+  const { container } = await render(<AgentMarkdown content={content} />, { wrapper: TestLanguage });
+  expect(container.querySelector('td')?.innerHTML).toBe('Red<br>\nBlue');
+});
+
 test.each([
   ['quotes', '> '],
   ['lists', '- '],
