@@ -1,4 +1,5 @@
 export * from './AlertDialog';
+export * from './Announcement';
 export * from './Badge';
 export * from './Button';
 export * from './Card';

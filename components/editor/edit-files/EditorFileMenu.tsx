@@ -1,6 +1,7 @@
 import { FolderOpen, ImageDown, LogOut, Menu, Save, Spline } from 'lucide-react';
 import type { ReactNode } from 'react';
 import {
+  Announcement,
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
@@ -44,10 +45,7 @@ export function EditorFileMenu({
   const canEdit = Boolean(onOpenEdit || onSaveEdit || onExportPng || onOpenVectorize);
   return (
     <DropdownMenu>
-      {/* The explicit `aria-live` keeps menus from hiding it; otherwise, it would be read out again after each menu. */}
-      <p role="status" aria-live="polite" className="sr-only">
-        {message}
-      </p>
+      <Announcement>{message}</Announcement>
       <DropdownMenuTrigger asChild>
         <IconButton
           label={texts.openEdit}

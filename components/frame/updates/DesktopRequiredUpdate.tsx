@@ -1,6 +1,6 @@
 import { Download, RefreshCw, RotateCcw } from 'lucide-react';
 import { useEffect, useId, useState } from 'react';
-import { Button, Progress, Spinner } from '@/components/ui';
+import { Announcement, Button, Progress, Spinner } from '@/components/ui';
 import { getDesktopBridge, getDesktopPublicUrl } from '@/desktop/bridge/client.page';
 import type { UpdatePhase, UpdateStatus } from '@/desktop/shared/updates';
 import { fillPlaceholders, useLanguage } from '@/i18n';
@@ -61,9 +61,7 @@ export function DesktopRequiredUpdate() {
 
   return (
     <>
-      <p role="status" aria-live="polite" className="sr-only">
-        {isRequired && mayRetry ? `${description} ${texts.requiredRetry}` : description}
-      </p>
+      <Announcement>{isRequired && mayRetry ? `${description} ${texts.requiredRetry}` : description}</Announcement>
       {isRequired && (
         <section
           aria-labelledby={titleId}
