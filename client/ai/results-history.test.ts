@@ -150,6 +150,15 @@ test('an outdated list undoes no newer change', async () => {
   expect(ids()).toHaveLength(27);
 });
 
+test('a blocked image is shown until the user dismisses it, a failed one while the service lists it', async () => {
+  state().prependResults([
+    { id: 'blocked', url: '', isCensored: true, jobId: 'j' },
+    { id: 'failed', url: '', isFailed: true, jobId: 'k' },
+  ]);
+  await openHistory().reload({});
+  expect(state().results.filter((card) => !isImageCard(card))).toMatchObject([{ id: 'blocked' }]);
+});
+
 test('a list that arrives before the response to the order creates no duplicate cards', async () => {
   service.holdJobs({ hold: true });
   const bridge = getDesktopBridge();
