@@ -3,6 +3,7 @@ import { type ReactNode, useId, useState } from 'react';
 import type { VariantPreferences } from '@/client/ai/generation-settings';
 import { DesignBriefRewriteButton, ModelSeriesSelect } from '@/components/ai';
 import { Button, Input, PanelHeader, Row, TextArea } from '@/components/ui';
+import { useLanguage } from '@/i18n';
 import { createIconSetBrief, DESIGN_BRIEF_MAX_LENGTH } from '@/lib/ai/design-brief';
 import { AI_GENERATION_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
@@ -126,15 +127,26 @@ function Direction({ brief, onChange, isLocked, isRunning, userId, onSignIn }: P
 /** The label is placed on top of the field, so that the list opens at full width. */
 function ModelField({ models, model, onChange, isLocked }: PartProps) {
   const t = useIconSetTexts();
+  const { updates } = useLanguage().t.userSettings.about;
   const [variants, setVariants] = useState<VariantPreferences>({});
   const change = (id: string) => onChange({ model: id, outputFormat: isRecraftSvgModel(id) ? 'svg' : 'png' });
+  // The service has replaced the models that this version can use for icon sets.
+  if (!model) {
+    return (
+      <Row label={t.model} className="justify-between" labelClassName="w-auto">
+        <span role="alert" className="text-destructive">
+          {updates.requiredTitle}
+        </span>
+      </Row>
+    );
+  }
   return (
     <div className="relative -my-1">
       <span className="pointer-events-none absolute inset-y-0 left-0 flex items-center text-fg-muted">{t.model}</span>
       <ModelSeriesSelect
         label={t.model}
         series={groupModelsIntoSeries(models, AI_GENERATION_SERIES)}
-        selectedModel={model ?? ''}
+        selectedModel={model}
         onModelChange={change}
         seriesVariantPreferences={variants}
         onSeriesVariantChange={(seriesId, modelId) => setVariants({ ...variants, [seriesId]: modelId })}

@@ -62,3 +62,10 @@ test('an earlier set that can be resumed shows its own description, and keeps th
   await expect.element(name).toHaveValue('Kitchen');
   await expect.element(icon).toHaveValue('Kett');
 });
+
+test('asks for an update when the service has replaced all models that this version can use', async () => {
+  await render(<Form plan={null} />, { wrapper: TestLanguage });
+  await expect.element(page.getByRole('button', { name: 'Generation model' })).toBeVisible();
+  session.store.setState({ models: [] });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Update required');
+});
