@@ -11,10 +11,10 @@ export const AgentRow = ({ children }: { readonly children: ReactNode }) => (
 );
 
 export const UserRow = ({ children }: { readonly children: ReactNode }) => (
-  <div className="flex justify-end gap-3 pl-8">
+  <article className="flex justify-end gap-3 pl-8">
     <div className="flex min-w-0 flex-col items-end gap-2">{children}</div>
     <CircleUserRound aria-hidden="true" className="mt-2 size-5 shrink-0 text-fg-muted" strokeWidth={1.5} />
-  </div>
+  </article>
 );
 
 /** Shown while the agent is working, but has no output yet. */

@@ -4,7 +4,7 @@ import { cn } from '@/lib/utils/cn';
 
 /** Groups the tool calls of one message. */
 export const ToolBlock = ({ children }: { readonly children: ReactNode }) => (
-  <div className="w-full max-w-90 rounded-card bg-well py-1.5">{children}</div>
+  <ul className="w-full max-w-90 rounded-card bg-well py-1.5">{children}</ul>
 );
 
 export interface ToolRowProps {
@@ -20,7 +20,7 @@ export interface ToolRowProps {
 
 export function ToolRow({ glyph, name, outcome, error, hasFailed = false, toolCallId, status }: ToolRowProps) {
   return (
-    <div data-agent-tool-call={toolCallId} data-tool-status={status} className="px-3 py-1 text-ui">
+    <li data-agent-tool-call={toolCallId} data-tool-status={status} className="px-3 py-1 text-ui">
       <div className="flex min-h-5 items-center gap-2.5 [&_svg]:size-4 [&_svg]:shrink-0">
         {glyph}
         <span className={cn('min-w-0 flex-1 text-fg', hasFailed && !outcome && 'text-destructive')}>
@@ -31,6 +31,6 @@ export function ToolRow({ glyph, name, outcome, error, hasFailed = false, toolCa
         )}
       </div>
       {error && <p className="select-text whitespace-pre-wrap break-words pt-0.5 pl-6.5 text-fg-muted">{error}</p>}
-    </div>
+    </li>
   );
 }

@@ -102,9 +102,9 @@ test('tool calls are listed with their status, and cards only by their answers',
   ];
   const execution = { toolCallId: 'image', toolName: 'generate_image', startedAt: 0, imageCount: 4, completedCount: 1 };
   useAgentStore.getState().setAIToolExecution('image', { ...execution, status: 'executing' });
-  const { container } = await show({ messages });
+  await show({ messages });
   await expect.element(page.getByText('Generating (1/4)...')).toBeVisible();
-  const rows = [...container.querySelectorAll('[data-tool-status]')];
+  const rows = page.getByRole('listitem').elements();
   expect(rows.map((row) => [row.getAttribute('data-agent-tool-call'), row.getAttribute('data-tool-status')])).toEqual([
     ['image', 'executing'],
     ['search', 'failed'],
