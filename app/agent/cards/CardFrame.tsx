@@ -18,7 +18,7 @@ export interface CardFrameProps {
 export function CardFrame({ title, description, count, maxHeight, footer, children }: CardFrameProps) {
   return (
     <section
-      aria-label={typeof title === 'string' ? title : undefined}
+      aria-label={[title, description].filter((text) => typeof text === 'string').join(' ') || undefined}
       className="@container flex w-full flex-col rounded-float border border-line-strong bg-panel text-ui"
     >
       {title && <h3 className="select-text break-words px-4 pt-3.5 font-semibold text-body text-fg">{title}</h3>}
@@ -30,6 +30,7 @@ export function CardFrame({ title, description, count, maxHeight, footer, childr
       )}
       {children && (
         <div
+          aria-live="off"
           className={cn('px-4 pt-3', maxHeight && 'overflow-y-auto overscroll-contain')}
           style={{ maxHeight: maxHeight && `clamp(120px, 100cqh - 130px, ${maxHeight}px)` }}
         >
@@ -37,6 +38,7 @@ export function CardFrame({ title, description, count, maxHeight, footer, childr
         </div>
       )}
       <div
+        aria-live="off"
         className={cn(
           'flex min-h-control flex-wrap items-center justify-between gap-2 px-4 pt-3 pb-3.5',
           !footer && 'min-h-0 pt-0',

@@ -94,7 +94,7 @@ test('an icon set is offered only models that can draw sets', async () => {
 
 test('a payment card shows only the figures that are known', async () => {
   const { onSkip } = await ask('show_payment_options', { reason: 'Nine credits more.' });
-  await expect.element(page.getByText('Nine credits more.')).toBeVisible();
+  await expect.element(page.getByRole('region', { name: 'Top up credits Nine credits more.' })).toBeVisible();
   expect(page.getByText('Required').query()).toBeNull();
   await button('Continue later').click();
   expect(onSkip).toHaveBeenCalledOnce();

@@ -61,14 +61,17 @@ export function AgentConversationView(props: AgentConversationViewProps) {
       )}
       {!pendingCardToolCall && activeCard && (
         <AgentRow>
-          <ActiveCardView
-            key={activeCard.id}
-            card={activeCard}
-            onSelect={props.onActiveCardSelect}
-            onSkip={props.onActiveCardSkip}
-            onDismiss={props.onActiveCardDismiss}
-            disabled={isStreaming}
-          />
+          {/* The focus stays in the text box, so screen readers have to read out the question. */}
+          <div aria-live="polite">
+            <ActiveCardView
+              key={activeCard.id}
+              card={activeCard}
+              onSelect={props.onActiveCardSelect}
+              onSkip={props.onActiveCardSkip}
+              onDismiss={props.onActiveCardDismiss}
+              disabled={isStreaming}
+            />
+          </div>
         </AgentRow>
       )}
     </div>

@@ -78,6 +78,14 @@ test('screen readers hear a new response once it is complete, but not the messag
   await expect.element(log).toHaveAttribute('aria-live', 'polite');
 });
 
+test('screen readers hear the question of a card in the text, but not its options', async () => {
+  const options = [{ id: 'calm', label: 'Calm' }];
+  const choice = { selectionMode: 'single', allowSkip: true, layout: 'list' } as const;
+  await show({ activeCard: { id: '1', type: 'question', question: 'Which direction?', options, ...choice } });
+  const findLive = (text: string) => page.getByText(text).element().closest('[aria-live]')?.getAttribute('aria-live');
+  expect([findLive('Which direction?'), findLive('Calm')]).toEqual(['polite', 'off']);
+});
+
 test('tool calls are listed with their status, and cards only by their answers', async () => {
   const toolCalls = [
     call('search', 'web_search'),
