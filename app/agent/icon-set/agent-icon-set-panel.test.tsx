@@ -56,3 +56,19 @@ test('an icon is ordered with the same id until the order succeeds, even if the 
   expect(ids[1]).toBe(ids[0]);
   expect(ids[2]).not.toBe(ids[0]);
 });
+
+test('screen readers hear when a set is complete, but not when it is only paused', async () => {
+  const plan = { spec: { name: 'Weather', icons: ['sun'] }, offset: 0 };
+  const show = (generation: object) => (
+    <AgentIconSetPanel userId="ann" generation={{ error: null, ...generation } as IconSetGeneration} active />
+  );
+  const view = await render(show({ plan, running: false }), { wrapper: TestLanguage });
+  const status = page.getByRole('status');
+  await view.rerender(show({ plan, running: true }));
+  await expect.element(status).toHaveTextContent('Generating...');
+  await view.rerender(show({ plan, running: false }));
+  await expect.element(status).toHaveTextContent(/^$/);
+  await view.rerender(show({ plan, running: true }));
+  await view.rerender(show({ plan: null, running: false }));
+  await expect.element(status).toHaveTextContent('Generation complete');
+});
