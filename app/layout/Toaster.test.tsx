@@ -143,3 +143,13 @@ test('a toast is placed above the buttons of a dialog', async () => {
   const footer = page.getByText('Generate').element().getBoundingClientRect();
   await expect.poll(() => notice.element().getBoundingClientRect().bottom).toBeLessThan(footer.top);
 });
+
+test("screen readers announce a toast in the user's language", async () => {
+  await render(
+    <TestLanguage language="ja">
+      <Toaster />
+    </TestLanguage>,
+  );
+  toast({ title: '保存しました' });
+  await expect.element(page.getByRole('status').filter({ hasText: '通知' })).toHaveTextContent('通知 保存しました');
+});

@@ -1,22 +1,26 @@
 import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { Toast, ToastClose, ToastDescription, ToastProvider, ToastTitle, ToastViewport } from '@/components/ui';
-import { useLanguage } from '@/i18n';
+import { type LanguageCode, useLanguage } from '@/i18n';
 import { cn } from '@/lib/utils/cn';
 import { useToast } from '@/stores/toast';
 import { useDialogFoot } from './use-dialog-foot';
 
+/** Screen readers read this before each toast. */
+const LABELS: Readonly<Record<LanguageCode, string>> = { en: 'Notification', zh: '通知', ja: '通知', ko: '알림' };
+
 /** Shows the toasts of the toast store. Mounted once, by the root layout. */
 export function Toaster() {
   const { toasts } = useToast();
-  const { close } = useLanguage().t.common;
+  const { language, t } = useLanguage();
+  const { close } = t.common;
   const hasToast = toasts.some(({ open }) => open);
   const { isHidden, wasHidden } = useHideOnEscape(hasToast);
   const corner = useRef<HTMLOListElement>(null);
   useDialogFoot(corner, hasToast);
   return (
     // The store closes toasts in time. The toolkit's own timer would also close those that are meant to stay.
-    <ToastProvider duration={Number.POSITIVE_INFINITY}>
+    <ToastProvider label={LABELS[language]} duration={Number.POSITIVE_INFINITY}>
       {!isHidden &&
         toasts.map(({ id, title, description, action, ...toast }) => (
           <Toast key={id} {...toast} className={cn(wasHidden && 'data-[state=open]:animate-none', toast.className)}>
