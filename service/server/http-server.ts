@@ -149,7 +149,7 @@ export const findAccount = ({ accounts, sessions }: ServiceState, session: Sessi
 
 export function requireSession(state: ServiceState, session: Session | null) {
   const account = session && state.accounts.get(session.accountId);
-  if (!account) throw unauthorized();
+  if (!account) throw unauthorized(ENDED_SESSION_COOKIE); // as many frameworks do
   if (state.sessions.isRevoked(session)) throw revokedDevice();
   return { session, account };
 }

@@ -22,7 +22,8 @@ export const notFound = (message = 'Not found'): Refusal => new Refusal(404, mes
 
 export const conflict = (message: string): Refusal => new Refusal(409, message);
 
-export const unauthorized = (): Refusal => new Refusal(401, 'Please sign in.', { error: 'Unauthorized' });
+export const unauthorized = (headers?: Refusal['headers']): Refusal =>
+  new Refusal(401, 'Please sign in.', { error: 'Unauthorized' }, headers);
 
 export const revokedDevice = (): Refusal =>
   new Refusal(
