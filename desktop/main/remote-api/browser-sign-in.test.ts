@@ -133,12 +133,12 @@ it('ends when the user cancels in the browser', async () => {
   await expect(test.signIn()).rejects.toThrow(canceled);
 });
 
-it('keeps polling when responses get lost', async () => {
+it('keeps polling when responses get lost, or a firewall slows it down', async () => {
   service.answerNext({ path: STATUS, status: 0 });
-  service.answerNext({ path: STATUS, status: 502, body: '<html>' });
+  for (const status of [502, 429]) service.answerNext({ path: STATUS, status, body: '<html>' });
   service.signIn();
   await test.signIn();
-  expect(bodies(STATUS)).toHaveLength(3);
+  expect(bodies(STATUS)).toHaveLength(4);
 });
 
 const credential = { deviceId: 'd', credential: 'c' };

@@ -67,12 +67,14 @@ export function getBrowserLoginUrl({ intentId, browserToken }: LoginIntent, auth
   return url.href;
 }
 
-/** Also resolves to "pending" when the service is down: the next request may succeed. */
+/** Also resolves to "pending" when the service is down or limits requests: the next request may succeed. */
 export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginIntent): Promise<LoginIntentStatus> {
   const path = '/api/auth/desktop/login-intent-status';
   const response = await callService(path, { body: { intentId, nonce } }).catch(() => null);
-  if (!response || response.status >= 500) return 'pending';
-  if (!response.ok) throw new Error(readRefusalSentence(response.data) ?? 'Desktop login intent status check failed');
+  if (response?.status === 404) {
+    throw new Error(readRefusalSentence(response.data) ?? 'Desktop login intent status check failed');
+  }
+  if (!response?.ok) return 'pending';
   const { status } = response.data;
   return status === 'completed' || status === 'canceled' ? status : 'pending';
 }
