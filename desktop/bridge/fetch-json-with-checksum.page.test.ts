@@ -27,7 +27,9 @@ test.for<[string, ChecksumFetchOptions, object, string]>([
   const before = Date.now();
   const request = await getSentRequest(options);
   expect(request?.body).toEqual(body);
-  expect(request?.headers).toMatchObject({ 'content-type': 'application/json', 'x-request-checksum': checksum });
+  expect(request?.headers['x-request-checksum']).toBe(checksum);
+  // Most services refuse a request that declares JSON but contains none.
+  expect(request?.headers['content-type']).toBe(request?.body.kind === 'empty' ? undefined : 'application/json');
   expect(Number(request?.headers['x-request-timestamp'])).toBeGreaterThanOrEqual(before);
 });
 

@@ -15,7 +15,7 @@ export async function fetchJsonWithChecksum(
   const text = typeof body === 'string' ? body : (JSON.stringify(body ?? undefined) ?? '');
   const given = new Set(Object.keys(headers).map((name) => name.toLowerCase()));
   const own = Object.entries({
-    'Content-Type': 'application/json',
+    ...(text && { 'Content-Type': 'application/json' }),
     'X-Request-Timestamp': String(Date.now()),
     'X-Request-Checksum': await hashText(text),
   }).filter(([name]) => !given.has(name.toLowerCase()));
