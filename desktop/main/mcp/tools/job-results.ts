@@ -99,12 +99,14 @@ interface ChosenIteration {
 }
 
 async function chooseIteration(args: ToolArguments, context: ToolContext): Promise<ChosenIteration> {
+  const imageId = nonEmptyText(args.imageId);
+  const copy = context.store.getMaterialByRemoteId(imageId ?? '');
   const given = {
-    imageId: nonEmptyText(args.imageId),
+    imageId,
     imageUrl: nonEmptyText(args.imageUrl),
     displayName: nonEmptyText(args.displayName),
-    remoteKind: 'ai',
-  } as const;
+    remoteKind: copy?.remoteKind ?? 'ai', // may be the user's own image, to which the agent returns
+  };
   assertSameImage(given);
   const editSetId = nonEmptyText(args.editSetId);
   if ((given.imageId && given.imageUrl) || !editSetId) return given;
