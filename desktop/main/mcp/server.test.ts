@@ -315,6 +315,13 @@ describe('the editor', () => {
     },
   );
 
+  test('an agent that exports an icon set without a path is told that there is no file', async () => {
+    const structuredContent = { fileName: 'Kit.zip', base64: 'A'.repeat(50_000) };
+    vi.spyOn(host.rendererTools, 'callTool').mockResolvedValue({ content: [], structuredContent });
+    const { content } = await call('iconset_export', { materialId: 'any' });
+    expect(content).toMatchObject([{ text: expect.stringContaining('No file was written.') }]);
+  });
+
   test('is exported as for a user, with custom sizes and to the place where the project has its icons', async () => {
     const project = join(folder, 'kite');
     mkdirSync(join(project, 'Kite.xcodeproj'), { recursive: true });
