@@ -295,7 +295,7 @@ const DESKTOP_TOOLS = [
     'ai_segment_get_set',
     'AI Segment Get Set',
     reads,
-    'Read a segmentation set with all layers by setId, or the latest completed set of a sourceImageId. Returns images as base64 objects.',
+    'Read a segmentation set with all layers by setId, or the latest completed set of a sourceImageId. Returns images as base64 objects, which the text leaves out if they are long. To look at a layer, call glimbra_ai_segment_render_composite with its id in layerIds, and an outputPath.',
     { setId: text(), sourceImageId: text() },
   ),
   tool(
@@ -356,7 +356,7 @@ const DESKTOP_TOOLS = [
     'ai_edit_get_set',
     'AI Edit Get Set',
     reads,
-    'Read all iterations of an edit set, including the starting image. Returns images as base64 objects.',
+    'Read all iterations of an edit set, including the starting image. Returns images as base64 objects, which the text leaves out if they are long. To look at one, call glimbra_ai_edit_select_iteration with selectInEditor false, then glimbra_image_edit_basic with the id of the material as materialId, and an outputPath.',
     { editSetId: text() },
     'editSetId',
   ),
