@@ -328,6 +328,22 @@ describe('a paid image', () => {
     expect(lastText()).toBe('The step "generate image" is done.');
   });
 
+  it('is not ordered after a stop when no order had arrived before the page was closed', async () => {
+    service.answerNext({ path: EXECUTE, status: 0, times: 2 });
+    await engine.sendAgentMessage('A friendly rocket');
+    await expect.poll(() => countSent(EXECUTE), LONG_TIMEOUT).toBe(1);
+    engine.stopAgentResponse();
+    const id = store().currentConversationId ?? '';
+    close();
+    const orders = countSent(EXECUTE);
+    await openPage();
+    await openConversation(id);
+    await expect
+      .poll(() => engine.dispatcher.queue, LONG_TIMEOUT)
+      .toMatchObject([{ toolResults: [{ result: { error: 'The user stopped this step.' } }] }]);
+    expect(countSent(EXECUTE)).toBe(orders);
+  });
+
   it('does not count as lost when the conversation is left and reopened while the order is in flight', async () => {
     service.delay({ path: EXECUTE, ms: 600 });
     await engine.sendAgentMessage('A friendly rocket');
