@@ -400,6 +400,23 @@ describe('a paid image', () => {
     ]);
   });
 
+  it('can be edited twice in the same response, but not exported before the edits are done', async () => {
+    await sendMessage('A friendly rocket');
+    callNext([
+      { id: 'blue', name: 'edit_image', arguments: { imageRef: 'current', prompt: 'In blue' } },
+      { id: 'red', name: 'edit_image', arguments: { imageRef: 'current', prompt: 'In red' } },
+      { id: 'export', name: 'trigger_export', arguments: { imageRef: 'current', platform: 'web' } },
+    ]);
+    await sendMessage('Make it blue and red, and export it');
+    const results = sent(CHAT).at(-1)?.toolResults as { toolCallId: string; result: { success: boolean } }[];
+    expect(Object.fromEntries(results.map(({ toolCallId, result }) => [toolCallId, result.success]))).toEqual({
+      blue: true,
+      red: true,
+      export: false,
+    });
+    expect(sent(EXECUTE).map(({ toolCall }) => (toolCall as { name: string }).name)).not.toContain('trigger_export');
+  });
+
   it('leaves the selected image current until it succeeds, and for good if it fails', async () => {
     await sendMessage('A friendly rocket');
     await sendMessage('A tent');

@@ -61,14 +61,14 @@ export class ToolDispatcher {
     const { results, card, toRun } = sortCalls(calls);
     const pendingIds = new Set<string>();
     let state = previewState;
-    let isDrawing = false;
+    const pendingTools: string[] = [];
     for (const call of toRun) {
       if (turnSignal.aborted) {
         // Without a result, the agent would be asked to retry a paid call when the conversation is reopened.
         results.push(toolFailure(call, STOPPED_ERROR));
         continue;
       }
-      if (isDrawing && call.arguments.imageRef === 'current') {
+      if (isImageUnclear(call, pendingTools)) {
         results.push(toolFailure(call, UNCLEAR_IMAGE_ERROR));
         continue;
       }
@@ -78,7 +78,7 @@ export class ToolDispatcher {
       state = run.previewState;
       if (this.trackAsyncToolResult(call, run.outcome, conversationId)) {
         pendingIds.add(call.id);
-        isDrawing ||= call.name === 'generate_image';
+        pendingTools.push(call.name);
       } else results.push({ toolCallId: call.id, result: run.outcome });
     }
     if (conversationSignal.aborted) return [];
@@ -202,6 +202,14 @@ export function sortCalls(calls: readonly AgentToolCall[]) {
   }
   return { results, card, toRun };
 }
+
+/**
+ * Several edits of the current image are variants of it, but an export after an edit means the edited image. Splitting an
+ * image into layers doesn't change which one is current.
+ */
+const isImageUnclear = ({ name, arguments: args }: AgentToolCall, pendingTools: readonly string[]): boolean =>
+  args.imageRef === 'current' &&
+  pendingTools.some((tool) => tool === 'generate_image' || (name === 'trigger_export' && tool !== 'segment_image'));
 
 export function showProgress({ id, name }: AgentToolCall, fields: Partial<AiToolExecution> = {}): void {
   useAgentStore
