@@ -85,6 +85,6 @@ function coerceList(value: unknown, items: unknown): unknown {
   if (typeof value !== 'string' || !isTextList || !value.includes(',')) return value;
   return value
     .split(',')
-    .map((item) => item.trim())
+    .map((item) => item.replace(/^[\s["']+|[\s\]"']+$/g, '')) // as in [home, "user"], which isn't JSON
     .filter(Boolean);
 }

@@ -63,6 +63,7 @@ describe('arguments', () => {
       { icons: "['home', 'user']", animation: '{"frame_count": "4"}', name: '[New]' },
       { icons: ['home', 'user'], animation: { frameCount: 4 }, name: '[New]' },
     ],
+    ['iconset_revise', { icons: '[home, "user"]' }, { icons: ['home', 'user'] }],
     ['iconset_edit_item', { index: '3.9' }, { index: 3 }],
     ['show_payment_card', { Reason: '1' }, { Reason: '1' }],
   ])('of %s are corrected to match its schema: %j', (tool, given, expected) => {
