@@ -31,7 +31,7 @@ export function CardFrame({ title, description, count, maxHeight, footer, childr
       {children && (
         <div
           aria-live="off"
-          className={cn('px-4 pt-3', maxHeight && 'overflow-y-auto overscroll-contain')}
+          className={cn('px-4 pt-3', maxHeight && 'overflow-y-auto')}
           style={{ maxHeight: maxHeight && `clamp(120px, 100cqh - 130px, ${maxHeight}px)` }}
         >
           {children}
