@@ -133,12 +133,13 @@ it('ends when the user cancels in the browser', async () => {
   await expect(test.signIn()).rejects.toThrow(canceled);
 });
 
-it('keeps polling when responses get lost, or a firewall slows it down', async () => {
+it('succeeds when responses get lost, or a firewall limits requests', async () => {
   service.answerNext({ path: STATUS, status: 0 });
   for (const status of [502, 429]) service.answerNext({ path: STATUS, status, body: '<html>' });
+  service.answerNext({ path: REGISTER, status: 429, body: '<html>' });
   service.signIn();
   await test.signIn();
-  expect(bodies(STATUS)).toHaveLength(4);
+  expect([bodies(STATUS).length, bodies(REGISTER).length]).toEqual([4, 2]);
 });
 
 const credential = { deviceId: 'd', credential: 'c' };

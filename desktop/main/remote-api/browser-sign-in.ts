@@ -136,7 +136,8 @@ export class BrowserSignIn {
     const authStateVersionAtStart = sessionRenewal.authStateVersion;
     const authModeAtStart = store.getAuthState().mode;
     await waitForDesktopLoginIntent(intent, whenCanceled(signIn));
-    const remoteSignIn = await registerDeviceFromCompletedIntent(intent, store.ensureInstallationFingerprint());
+    const fingerprint = store.ensureInstallationFingerprint();
+    const remoteSignIn = await registerDeviceFromCompletedIntent(intent, fingerprint, signIn.cancellation.signal);
     const isUnwanted = shouldCancelDesktopBrowserSignInCompletion({
       authModeAtStart,
       currentAuthMode: store.getAuthState().mode,

@@ -1,5 +1,6 @@
 // The host's requests to the service before, during and after a sign-in with the browser.
 import { hostname } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import { readRefusalSentence } from '@/lib/utils/refusal';
 import { getRemoteApiBaseUrl } from '../configuration';
 import type { RemoteSignIn } from '../store/remote-sign-in';
@@ -79,14 +80,25 @@ export async function getDesktopLoginIntentStatus({ intentId, nonce }: LoginInte
   return status === 'completed' || status === 'canceled' ? status : 'pending';
 }
 
+/** The statuses with which proxies and firewalls limit requests. */
+const LIMIT_STATUSES = [429, 503];
+const LIMIT_RETRY_MS = 1500;
+
 /** Registers this installation as a device of the user who has signed in. The service allows it once per intent. */
 export async function registerDeviceFromCompletedIntent(
   { intentId, nonce }: LoginIntent,
   deviceFingerprint: string,
+  signal: AbortSignal,
 ): Promise<RemoteSignIn> {
-  const response = await callService('/api/auth/desktop/register-device-from-intent', {
-    body: { intentId, nonce, ...describeDevice(), deviceFingerprint },
-  });
+  const body = { intentId, nonce, ...describeDevice(), deviceFingerprint };
+  const register = () => callService('/api/auth/desktop/register-device-from-intent', { body });
+  const deadline = Date.now() + PREWARM_INTENT_EXPIRY_SAFETY_MS;
+  let response = await register();
+  // If requests are limited, the status check has just used up the limit.
+  while (LIMIT_STATUSES.includes(response.status) && Date.now() < deadline) {
+    await wait(LIMIT_RETRY_MS, null, { signal });
+    response = await register();
+  }
   if (!response.ok) throw new Error(readRefusalSentence(response.data) ?? 'Desktop browser sign in failed');
   return parseSignIn(response.data, response.headers);
 }
