@@ -1,5 +1,4 @@
 // The application's life as a user sees it: on a real screen with a window manager and a panel, and without them.
-import { execFileSync } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,7 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { findBrowser } from '@/desktop/shell/find-browser.mjs';
 import { startBus, type TestBus } from '@/desktop/shell/testing/bus';
 import { click, openMenu, startPanel } from '@/desktop/shell/testing/panel';
-import { answerDialog, startScreen, windowsOnScreen } from '@/desktop/shell/testing/screen';
+import { answerDialog, pressInWindow, startScreen, windowsOnScreen } from '@/desktop/shell/testing/screen';
 import { type App, type AppOptions, endApps, eventually, startApp } from './app';
 
 let bus: TestBus;
@@ -51,8 +50,7 @@ it('opens, hides in the tray when it is closed, and reappears for a link', async
   expect(await page.evaluate(() => window.glimbra?.app.getStatus())).toMatchObject({ isPackaged: true });
   await countWindows(1);
   await eventually('there is an icon in the tray', () => panel.items[0]);
-  const closeLikeUser = ['windowfocus', '--sync', 'key', 'alt+F4'];
-  execFileSync('xdotool', ['search', '--onlyvisible', '--classname', 'renderer.glimbra', ...closeLikeUser]);
+  await pressInWindow('alt+F4');
   await countWindows(0);
 
   await startAgain(app, { args: ['glimbra://open?kind=credits&checkout_id=ch_1'] });
