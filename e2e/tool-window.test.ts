@@ -1,6 +1,7 @@
 // An agent's tool runs in a page that the user may open afterwards. The host runs in this process, and the test plays
 // the part of the editor.
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -49,7 +50,7 @@ beforeAll(async () => {
 afterAll(async () => {
   host.shell.app.quit();
   expect(await exited).toBe(0);
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 /** Does what the editor's page does after loading. */

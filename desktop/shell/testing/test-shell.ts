@@ -1,5 +1,6 @@
 // Runs the real shell with a real engine, on pages that the test provides.
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { build } from 'vite';
@@ -110,7 +111,7 @@ export async function startTestShell(env: NodeJS.ProcessEnv = {}): Promise<TestS
     async close() {
       shell.app.exit(0);
       await exit;
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 }
