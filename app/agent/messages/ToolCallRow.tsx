@@ -25,7 +25,11 @@ export interface ToolCallRowProps {
 
 export function ToolCallRow({ toolCall: { id, name }, toolResult }: ToolCallRowProps) {
   const { language, t } = useLanguage();
-  const isRunning = useAgentStore(({ executingToolIds }) => executingToolIds.has(id));
+  const isRunning = useAgentStore(
+    ({ executingToolIds, isStreaming, messages }) =>
+      // The result is only added once the agent has received it.
+      executingToolIds.has(id) || (isStreaming && messages.at(-1)?.toolCalls?.some((call) => call.id === id)),
+  );
   const outcome = isRecord(toolResult?.result) ? toolResult.result : {};
   const status = toolResult ? readStatus(outcome) : isRunning ? 'running' : 'incomplete';
   const hasFailed = status === 'failed';

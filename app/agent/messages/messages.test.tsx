@@ -121,6 +121,8 @@ test('tool calls are listed with their status, and cards only by their answers',
   expect(rows[1]?.textContent).toBe('Web SearchFailedNo network');
   await expect.element(page.getByText('The sea', { exact: true })).toBeVisible();
   await expect.element(page.getByText('**Not** bold')).toBeVisible();
+  useAgentStore.setState({ messages: messages.slice(0, 1), isStreaming: true });
+  await expect.element(page.getByRole('listitem').last()).toHaveTextContent('Running');
   useAgentStore.getState().updateAIToolExecution('image', { status: 'completed', cost: 250 });
   await expect.element(page.getByText('2.50 credits')).toBeVisible();
   expect([100, 300, 0].map(formatCost)).toEqual(['1 credit', '3 credits', '0 credits']);
