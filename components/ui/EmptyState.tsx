@@ -18,7 +18,12 @@ export interface EmptyStateProps {
 
 export function EmptyState({ title, description, icon, media, action, role, className }: EmptyStateProps) {
   return (
-    <div role={role} className={cn('flex flex-col items-center justify-center gap-3.5 p-4 text-center', className)}>
+    <div
+      role={role}
+      // Keeps menus and dialogs from hiding the result; otherwise, it would be read out again whenever one closes.
+      aria-live={role && 'polite'}
+      className={cn('flex flex-col items-center justify-center gap-3.5 p-4 text-center', className)}
+    >
       {media ?? (
         <span className="relative flex items-center justify-center text-primary">
           <Keylines />

@@ -6,6 +6,7 @@ import { Button } from './Button';
 import { ContextMenu, ContextMenuContent, ContextMenuItem, ContextMenuTrigger } from './ContextMenu';
 import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from './Dialog';
 import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from './DropdownMenu';
+import { EmptyState } from './EmptyState';
 import { HoverCard, HoverCardContent, HoverCardTrigger } from './HoverCard';
 import { Input } from './Input';
 import { layers } from './layers';
@@ -50,16 +51,18 @@ test('a menu keeps its level whatever its classes say', async () => {
   expect(levelOf(page.getByRole('menu').element())).toBe(1000);
 });
 
-test("a menu doesn't hide errors from screen readers, which would read them out again when it closes", async () => {
+test("a menu doesn't hide messages from screen readers, which would read them out again when it closes", async () => {
   await render(
     <>
       <Notice>Disk full</Notice>
+      <EmptyState role="status" title="Nothing found" />
       <Menu />
     </>,
   );
   await page.getByText('Menu').click();
   await expect.element(page.getByRole('menu')).toBeVisible();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Disk full');
+  await expect.element(page.getByRole('status')).toHaveTextContent('Nothing found');
 });
 
 test('lists, menus and a second dialog open above a dialog', async () => {
