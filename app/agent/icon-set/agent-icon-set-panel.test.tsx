@@ -57,10 +57,17 @@ test('an icon is ordered with the same id until the order succeeds, even if the 
   expect(ids[2]).not.toBe(ids[0]);
 });
 
-test('screen readers hear when a set is complete, but not when it is only paused', async () => {
+test('screen readers hear when a set is complete, even if the panel is hidden, but not when it is only paused', async () => {
   const plan = { spec: { name: 'Weather', icons: ['sun'] }, offset: 0 };
   const show = (generation: object) => (
-    <AgentIconSetPanel userId="ann" generation={{ error: null, ...generation } as IconSetGeneration} active />
+    <div hidden>
+      <AgentIconSetPanel
+        userId="ann"
+        generation={{ error: null, ...generation } as IconSetGeneration}
+        active={false}
+        stripTarget={document.body}
+      />
+    </div>
   );
   const view = await render(show({ plan, running: false }), { wrapper: TestLanguage });
   const status = page.getByRole('status');
