@@ -57,7 +57,7 @@ test('an icon is ordered with the same id until the order succeeds, even if the 
   expect(ids[2]).not.toBe(ids[0]);
 });
 
-test('screen readers hear when a set is complete, even if the panel is hidden, but not when it is only paused', async () => {
+test('screen readers hear when a set is complete, even if the panel is hidden, but not after a pause or failure', async () => {
   const plan = { spec: { name: 'Weather', icons: ['sun'] }, offset: 0 };
   const show = (generation: object) => (
     <div hidden>
@@ -78,4 +78,7 @@ test('screen readers hear when a set is complete, even if the panel is hidden, b
   await view.rerender(show({ plan, running: true }));
   await view.rerender(show({ plan: null, running: false }));
   await expect.element(status).toHaveTextContent('Generation complete');
+  await view.rerender(show({ plan: null, running: true }));
+  await view.rerender(show({ plan: null, running: false, error: 'Unreadable reference' }));
+  await expect.element(status).toHaveTextContent(/^$/);
 });
