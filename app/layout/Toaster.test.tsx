@@ -152,4 +152,5 @@ test("screen readers announce a toast in the user's language", async () => {
   );
   toast({ title: '保存しました' });
   await expect.element(page.getByRole('status').filter({ hasText: '通知' })).toHaveTextContent('通知 保存しました');
+  await expect.element(page.getByRole('region')).toHaveAccessibleName('通知（F8）');
 });

@@ -8,6 +8,13 @@ import { useDialogFoot } from './use-dialog-foot';
 
 /** Screen readers read this before each toast. */
 const LABELS: Readonly<Record<LanguageCode, string>> = { en: 'Notification', zh: '通知', ja: '通知', ko: '알림' };
+/** The name of the area with all toasts, and the key that leads there. */
+const AREA_LABELS: Readonly<Record<LanguageCode, string>> = {
+  en: 'Notifications ({hotkey})',
+  zh: '通知（{hotkey}）',
+  ja: '通知（{hotkey}）',
+  ko: '알림({hotkey})',
+};
 
 /** Shows the toasts of the toast store. Mounted once, by the root layout. */
 export function Toaster() {
@@ -33,7 +40,7 @@ export function Toaster() {
             <ToastClose aria-label={close} title={close} />
           </Toast>
         ))}
-      <ToastViewport ref={corner} />
+      <ToastViewport ref={corner} label={AREA_LABELS[language]} />
     </ToastProvider>
   );
 }
