@@ -8,6 +8,8 @@ import { ModelSeriesPicker, type ModelSeriesPickerProps } from './ModelSeriesPic
 export interface ModelSeriesSelectProps extends Omit<ModelSeriesPickerProps, 'compact'> {
   /** Read by screen readers before the name of the chosen model. */
   readonly label: string;
+  /** A click on this model's series chooses it, rather than the first variant, until the user has chosen another. */
+  readonly defaultModel?: string;
   /** The gap between field and list. It keeps a label above the field visible. */
   readonly sideOffset?: number;
   readonly disabled?: boolean;
@@ -20,6 +22,8 @@ export function ModelSeriesSelect({
   sideOffset,
   disabled,
   className,
+  defaultModel = '',
+  seriesVariantPreferences,
   onModelChange,
   ...picker
 }: ModelSeriesSelectProps) {
@@ -28,6 +32,7 @@ export function ModelSeriesSelect({
   const { series, selectedModel, onSeriesVariantChange } = picker;
   const findGroup = (modelId: string) => series.find(({ variants }) => variants.some(({ id }) => id === modelId));
   const group = findGroup(selectedModel);
+  const defaultGroup = findGroup(defaultModel);
   const model = group?.variants.find(({ id }) => id === selectedModel);
 
   const changeOpen = (isOpening: boolean) => {
@@ -71,7 +76,15 @@ export function ModelSeriesSelect({
           chosen.focus();
         }}
       >
-        <ModelSeriesPicker {...picker} compact onModelChange={changeModel} />
+        <ModelSeriesPicker
+          {...picker}
+          seriesVariantPreferences={{
+            ...(defaultGroup && { [defaultGroup.id]: defaultModel }),
+            ...seriesVariantPreferences,
+          }}
+          compact
+          onModelChange={changeModel}
+        />
       </PopoverContent>
     </Popover>
   );

@@ -7,6 +7,7 @@ import {
 } from '@/client/ai/generation-settings';
 import { Label, Slider, Switch } from '@/components/ui';
 import { fillPlaceholders, useLabelTexts, useLanguage } from '@/i18n';
+import { getDefaultGenerationModelId } from '@/lib/ai/default-models';
 import { AI_GENERATION_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
@@ -56,6 +57,7 @@ function ModelChoice({ isSignedIn, models }: Pick<SettingsInputsProps, 'isSigned
         sideOffset={26}
         series={groupModelsIntoSeries(models, AI_GENERATION_SERIES)}
         selectedModel={selectedModel}
+        defaultModel={getDefaultGenerationModelId()}
         onModelChange={change}
         seriesVariantPreferences={preferences}
         onSeriesVariantChange={remember}

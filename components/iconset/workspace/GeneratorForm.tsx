@@ -9,7 +9,7 @@ import { AI_GENERATION_SERIES } from '@/lib/ai/model-series';
 import { groupModelsIntoSeries } from '@/lib/ai/model-series-groups';
 import type { AiGenerationModel } from '@/lib/ai/model-types';
 import { isRecraftSvgModel } from '@/lib/ai/svg-models';
-import { ICON_SET_STYLES, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
+import { DEFAULT_ICON_SET_MODEL, ICON_SET_STYLES, parseIconSetSpec } from '@/lib/icon-set/icon-set-spec';
 import { FieldCaption } from '../FieldCaption';
 import { useIconSetTexts } from '../use-icon-set-texts';
 import { type IconSetBrief, listBriefIcons } from './brief';
@@ -147,6 +147,7 @@ function ModelField({ models, model, onChange, isLocked }: PartProps) {
         label={t.model}
         series={groupModelsIntoSeries(models, AI_GENERATION_SERIES)}
         selectedModel={model}
+        defaultModel={DEFAULT_ICON_SET_MODEL}
         onModelChange={change}
         seriesVariantPreferences={variants}
         onSeriesVariantChange={(seriesId, modelId) => setVariants({ ...variants, [seriesId]: modelId })}
