@@ -33,6 +33,7 @@ let exported: unknown[];
 let renamed: unknown[];
 let deleted: string[];
 let findByHash: () => Promise<Response>;
+let respondToRename: () => Response;
 let respondToExport: (exportId: unknown) => Response;
 let respondToUpload: (name: string) => Promise<Response>;
 
@@ -44,6 +45,7 @@ beforeEach(async () => {
   renamed = [];
   deleted = [];
   findByHash = async () => Response.json({ found: false });
+  respondToRename = () => Response.json({});
   respondToUpload = async () => Response.json({ cloudSynced: true });
   respondToExport = () => Response.json({ generation: { id: 'gen_1' } });
   const realFetch = window.fetch.bind(window);
@@ -57,7 +59,7 @@ beforeEach(async () => {
     }
     if (path === '/api/materials/rename') {
       renamed.push(JSON.parse(String(options?.body)));
-      return Response.json({});
+      return respondToRename();
     }
     if (path === '/api/history') {
       const entry = JSON.parse(String(options?.body));
@@ -154,7 +156,7 @@ test('an export is sent once its image has been uploaded', async () => {
   await expect.poll(() => readNote('user:ada', 'pending-exports')).toBeNull();
 });
 
-test('an image that is renamed during its upload keeps the new name', async () => {
+test('an image that is renamed during its upload keeps the new name, even if the service fails once', async () => {
   await queue(['a']);
   await storeImage('local-a', 'ada');
   passTime(MINUTE);
@@ -165,9 +167,15 @@ test('an image that is renamed during its upload keeps the new name', async () =
   const announced = new Promise<StoredMaterial>((resolve) =>
     window.addEventListener(MATERIAL_STORED_EVENT, ({ detail }) => resolve(detail), { once: true }),
   );
+  respondToRename = () => new Response(null, { status: 503 });
+  await checkAndProcessPendingUploads('ada');
+  await expect.poll(async () => (await getPendingUploads('ada'))[0]?.retryCount).toBe(1);
+  respondToRename = () => Response.json({});
+  passTime(2 * MINUTE);
   await checkAndProcessPendingUploads('ada');
   expect(await announced).toMatchObject({ id: 'up_1', displayName: 'Moon' });
-  expect(renamed).toEqual([{ materialId: 'up_1', materialType: 'uploaded', displayName: 'Moon' }]);
+  const rename = { materialId: 'up_1', materialType: 'uploaded', displayName: 'Moon' };
+  expect(renamed).toEqual([rename, rename]);
 });
 
 test.each([
