@@ -40,7 +40,7 @@ export async function restoreConversationToolCalls(
   isStopped: boolean,
 ): Promise<void> {
   const { messages, previewState, setPreviewState, setPendingCardToolCall } = useAgentStore.getState();
-  /** Each with whether the user has stopped it. */
+  /** Each with whether the user has stopped it, or written again since. */
   const aiCalls = new Map<AgentToolCall, boolean>();
   const readOnlyCalls: AgentToolCall[] = [];
   let state = previewState;
@@ -114,7 +114,7 @@ async function restoreAiTools(
 
 /**
  * The order may be lost or still in flight. The service treats a repeated order as the same one. If the user has stopped
- * the call, its order isn't repeated, because a lost one would cost credits only now.
+ * the agent or written again since, it isn't repeated: a lost order would cost credits only now, perhaps a second time.
  */
 async function repeatAiTool(
   call: AgentToolCall,
